@@ -45,7 +45,12 @@ CNfProcBase::CNfProcBase()
                        },
                    .forgetStartTimes = [this] { startTimes_.Forget(); },
                    .restart = [this] { RestartOnPurpose(); },
-                   .handUpdateToWatchdog = [this] { return HandUpdateToWatchdog(); }},
+                   .handUpdateToWatchdog = [this] { return HandUpdateToWatchdog(); },
+                   .getUnsavedText =
+                       [this](const std::string& name) {
+                           const CGrabSimpleMutex guard(&saveLock_, "getUnsavedText");
+                           return config_ ? config_->GetUnsavedText(name) : std::nullopt;
+                       }},
       power_(process_, *this, logs_,
              {.onSleep = [this] { EnterSleep(); },
               .onWake = [this] { LeaveSleep(); },

@@ -15,6 +15,7 @@ public:
 
     CVirtualPreset_file* OpenFile(const char* name);  // finds or makes the object; does not read it
     CVirtualPreset_file* NewFile(const char* name);   // always an empty one, which takes the old one's name
+    CVirtualPreset_file* FindFile(const char* name);  // among those that are open
     void DeleteFile(const char* name);                // from the disk; the object stays until the end
 
     bool SaveAll();                                // true when a file was written
@@ -23,8 +24,7 @@ public:
     const std::string& GetFolder() const { return folder_; }
 
     // --- Idle: no program switches these on ---
-    CVirtualPreset_file* FindFile(const char* name);  // among those that are open
-    CVirtualPreset_file* AddFile(const char* name);   // opens and reads, null when it cannot be read
+    CVirtualPreset_file* AddFile(const char* name);  // opens and reads, null when it cannot be read
     void Remove(CVirtualPreset_file* file);
     void Detach(CVirtualPreset_file* file);  // the caller owns it then
 

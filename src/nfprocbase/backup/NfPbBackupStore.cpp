@@ -91,7 +91,8 @@ BackupFiles CNfPbBackupStore::CollectFiles(const std::string& passPhrase) const 
     BackupFiles files;
     CBackupPasswords passwords(sources.secrets);
     for (const std::string& name : ListBackupNames(process_.homeFolder, process_.uniqueName)) {
-        auto content = platform::ReadWholeFile(process_.homeFolder + name, kMaxBackupEntryBytes);
+        auto content = calls_.getUnsavedText(name);
+        if (!content) content = platform::ReadWholeFile(process_.homeFolder + name, kMaxBackupEntryBytes);
         if (!content) {
             process_.log->Log(kLogWarning, "Backup: %s cannot be read and is left out", name.c_str());
             continue;

@@ -395,6 +395,14 @@ bool CNfPbConfig::FlushConfig(bool force) {
     return !IsSavingRefused();
 }
 
+std::optional<std::string> CNfPbConfig::GetUnsavedText(const std::string& fileName) const {
+    for (CVirtualPresetManager* const files : {presetFiles_.get(), configFiles_.get()}) {
+        CVirtualPreset_file* const file = files->HasFailed() ? files->FindFile(fileName.c_str()) : nullptr;
+        if (file && file->IsDirty()) return file->GetText();
+    }
+    return std::nullopt;
+}
+
 bool CNfPbConfig::IsSavingRefused() const {
     return presetFiles_->HasFailed() || configFiles_->HasFailed();
 }

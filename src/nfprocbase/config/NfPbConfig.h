@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -51,6 +52,7 @@ public:
     // For the maintenance timer: writes "flush_delay" after the first change, with force everything that was changed.
     // False when something is still not on the disk that should be.
     bool FlushConfig(bool force);
+    std::optional<std::string> GetUnsavedText(const std::string& fileName) const;  // when the disk refuses that file
     bool IsSavingRefused() const;                     // by the disk, at the last attempt; waits for nothing
     void DisableStateSaving(bool isDisabled = true);  // files that were just restored must not be overwritten
     bool IsSavingDisabled() const { return savingDisabled_; }

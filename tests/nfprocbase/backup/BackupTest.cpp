@@ -163,6 +163,17 @@ TEST_F(Backup, TakesAnEmptyFileAndBringsItBack) {
     EXPECT_EQ(Read(name), "");
 }
 
+TEST_F(Backup, HasWhatTheDiskRefuses) {
+    SetUpStation("old", "sesame");
+    CNfPbUpkeepCalls faulty = calls;
+    faulty.getUnsavedText = [](const std::string& name) {
+        return name == kSettings ? std::optional<std::string>("[CVX]\r\nnew=1\r\n") : std::nullopt;
+    };
+    CNfPbBackupStore unlucky(host.process, faulty);
+    BackupFiles files = Unzip(unlucky.CreateBackup("", "").value());
+    EXPECT_EQ(FindBackupFile(files, kSettings)->content, "[CVX]\r\nnew=1\r\n");
+}
+
 TEST_F(Backup, OfAUnitWithoutAPasswordDoesNotOpenOneThatHasOne) {
     SetUpStation("old", "");
     const std::string archive = store.CreateBackup("", "").value();

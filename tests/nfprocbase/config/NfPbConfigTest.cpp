@@ -117,9 +117,12 @@ TEST_F(NfPbConfig, DiskThatRefusesIsAskedAgain) {
                 platform::MakeFolders(folder_ + "/Corvex - Processing.ini/x"));
     Find("input_gain_db").SetValue(nullptr, 20);
     EXPECT_FALSE(host_.config->FlushConfig(true));
+    const auto unsaved = host_.config->GetUnsavedText("Corvex - Processing.ini");
     ASSERT_TRUE(platform::RemoveFolderTree(folder_ + "/Corvex - Processing.ini"));
     EXPECT_TRUE(FlushAfter(31000));
     EXPECT_NE(ReadSettings().find("input_gain_db=2.0"), std::string::npos);
+    EXPECT_EQ(unsaved, ReadSettings());
+    EXPECT_FALSE(host_.config->GetUnsavedText("Corvex - Processing.ini"));
 }
 
 }  // namespace
