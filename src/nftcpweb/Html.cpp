@@ -10,7 +10,8 @@ namespace {
 // Control characters and the bytes that Windows-1252 leaves free have no place in a page.
 bool IsShowable(unsigned char c) {
     constexpr std::string_view kFree = "\x81\x8D\x8F\x90\x9D";
-    return (c >= 0x20 && c != 0x7F && kFree.find(static_cast<char>(c)) == kFree.npos) || c == '\n' || c == '\t';
+    return (c >= 0x20 && c != 0x7F && kFree.find(static_cast<char>(c)) == kFree.npos) || c == '\r' || c == '\n' ||
+           c == '\t';
 }
 
 }  // namespace
@@ -22,7 +23,7 @@ std::string HtmlText(std::string_view text) {
         const char c = text[position];
         const size_t start = position;
         const char32_t character = platform::NextCharacter(text, position);
-        if (position > start + 1) {  // a letter of a file's name that the page's character set lacks
+        if (position > start + 1) {  // a letter that the page's character set lacks
             const bool isCharacter = character < 0xD800 || character > 0xDFFF;
             out += isCharacter && character > 0x9F ? FormatString("&#%u;", static_cast<unsigned>(character)) : "?";
             continue;
@@ -72,7 +73,7 @@ std::string UrlPath(std::string_view path) {
     return out;
 }
 
-std::string TextFromWeb(const std::string& bytes) {
-    const bool isAscii = std::all_of(bytes.begin(), bytes.end(), [](char c) { return (c & 0x80) == 0; });
-    return isAscii || !platform::IsValidUtf8(bytes) ? bytes : platform::TextFromUtf8(bytes);
+std::string UrlName(std::string_view name) {
+    const bool comesBack = platform::TextFromOutside(name) == name;
+    return UrlEncode(comesBack ? std::string(name) : platform::Utf8FromText(name));
 }

@@ -14,6 +14,5 @@ std::string HtmlLinkTo(std::string_view address);
 
 // "/CVX/io/gain" as a part of an address: the slashes stay.
 std::string UrlPath(std::string_view path);
-
-// A value that a browser or a script has sent, decoded: their texts are UTF-8, old scripts send Windows-1252.
-std::string TextFromWeb(const std::string& bytes);
+// A name for an address, which is read there as UTF-8 where it can be.
+std::string UrlName(std::string_view name);

@@ -5,6 +5,7 @@
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/server/WebConnection.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -129,8 +130,8 @@ bool CNfHttp::ReadUrlEncodedForm(CNfHttpRequest& request, int32_t limit, FormPai
     for (const std::string& piece : SplitString(body, '&')) {
         const size_t equals = piece.find('=');
         if (equals == piece.npos) continue;
-        pairs.emplace_back(TextFromWeb(UrlDecode(piece.substr(0, equals))),
-                           TextFromWeb(UrlDecode(piece.substr(equals + 1))));
+        pairs.emplace_back(platform::TextFromOutside(UrlDecode(piece.substr(0, equals))),
+                           platform::TextFromOutside(UrlDecode(piece.substr(equals + 1))));
     }
     return !pairs.empty();
 }

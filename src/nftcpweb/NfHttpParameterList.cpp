@@ -8,13 +8,14 @@
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/ParameterTexts.h"
 #include "nftcpweb/server/WebConnection.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 namespace {
 
 constexpr int kRowsPerPiece = 32;
 constexpr uint32_t kPauseMs = 10;  // after each piece, for threads that matter more
-constexpr size_t kLongestValue = 24, kCutValue = 23;
+constexpr int kLongestValue = 24, kCutValue = 23;
 constexpr int kDisplayWidth = 20, kCategoryWidth = 15;
 
 std::string Cell(const std::string& markup) {
@@ -56,7 +57,7 @@ std::string FlagsOf(const CNfParameter& p) {
 std::string ValueCell(const CNfParameter& parameter, WebLogins logins) {
     if (parameter.IsProtected()) return "Protected";
     std::string value = GetWebValueText(parameter, logins);
-    if (value.size() > kLongestValue) value = value.substr(0, kCutValue) + "...";
+    if (platform::FirstLetters(value, kLongestValue) != value) value = platform::FirstLetters(value, kCutValue) + "...";
     return HtmlText(value);
 }
 

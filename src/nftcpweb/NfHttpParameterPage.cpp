@@ -18,6 +18,7 @@
 #include "nftcpweb/pages/PageParts.h"
 #include "nftcpweb/pages/PresetPages.h"
 #include "nftcpweb/server/WebConnection.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ std::optional<std::string> FindSetValue(const std::string& query) {
     if (found == lower.npos) return std::nullopt;
     std::string value = StripQuotes(std::string_view(query).substr(found + 4));
     std::replace(value.begin(), value.end(), '+', ' ');
-    return TextFromWeb(UrlDecode(value));
+    return platform::TextFromOutside(UrlDecode(value));
 }
 
 // A title and its variants for developers.
@@ -85,7 +86,7 @@ struct ParameterRequest {
 
 private:
     void ParseOperator(size_t equals) {
-        argument = TextFromWeb(name.substr(equals + 1));
+        argument = platform::TextFromOutside(name.substr(equals + 1));
         const char before = equals >= 2 ? name[equals - 1] : '\0';
         operation = Operation::Set;
         if (before == '+' || before == '-') operation = Operation::Add;
@@ -149,7 +150,7 @@ void AppendValues(std::string& page, const CNfParameter& parameter, const std::s
             const CNfMultistringItemPtr item = parameter.GetMultistringItem(i);
             if (!item) break;
             const bool isRed = item->grayed && !parameter.IsGrayed();
-            const std::string value = parameter.Has(NfFlag::StoreByIdentifier) ? UrlEncode(item->GetIdentifier())
+            const std::string value = parameter.Has(NfFlag::StoreByIdentifier) ? UrlName(item->GetIdentifier())
                                                                                : std::to_string(item->Value1);
             page += isRed ? "<font color=\"red\">" : "";
             page += "Value " + std::to_string(item->Value1) + " (" + HtmlText(item->GetByLength(kItemTitleWidth)) +
@@ -219,8 +220,11 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     if (parameter.IsProtected()) return connection.SendMemory("text/plain", "Protected");
     const WebLogins logins = GetLogins(connection);
     if (request.operation == Operation::Read) {
-        return connection.SendMemory("text/plain", request.argument == "info" ? BuildParameterInfo(parameter, logins)
-                                                                              : GetWebValueText(parameter, logins));
+        if (request.argument == "info") {
+            return connection.SendMemory("text/plain", BuildParameterInfo(parameter, logins));
+        }
+        const std::string text = GetWebValueText(parameter, logins), sent = platform::TextForOutside(text);
+        return connection.SendMemory(sent == text ? "text/plain" : "text/plain; charset=utf-8", sent);
     }
     if (request.IsDelta() && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
@@ -248,8 +252,9 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     std::string result = parameter.controlType == nfcommand ? name : state();
     if (request.operation == Operation::Set) {
         // Seen without the login and sent back, an address keeps it.
-        const bool isSame =
-            NfGetSecret(parameter) == NfSecret::Login && request.argument == GetWebValueText(parameter, logins);
+        const std::string seen = platform::TextFromOutside(GetWebValueText(parameter, WebLogins::Masked));
+        const bool isSame = NfGetSecret(parameter) == NfSecret::Login &&
+                            platform::Utf8FromText(request.argument) == platform::Utf8FromText(seen);
         const std::string value = isSame ? parameter.GetValueText() : request.argument;
         result = SetParameter(parameter, value, isDirect, logins, result);
     } else if (request.IsDelta() && parameter.IsEditable() && IsPlainNumber(request.argument)) {
@@ -343,8 +348,8 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
     std::string result;
     if (loadName) {
         const std::string name = HtmlText(*loadName);
-        result = core && core->LoadPreset(*loadName) ? "<p>Preset \"" + name + "\" loaded successfully</p>"
-                                                     : "<p>Error loading \"" + name + "\"</p>";
+        result = core && NfLoadByScript(*core, *loadName) ? "<p>Preset \"" + name + "\" loaded successfully</p>"
+                                                          : "<p>Error loading \"" + name + "\"</p>";
     }
     if (!FindOption("=&", connection.GetRequest().query.value_or(""), "plain_list", nullptr)) {
         return connection.SendMemory("text/html", BuildPresetSelectionPage(hostPrefix, presetName, result),
@@ -352,7 +357,7 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
     }
     std::string list = "Current Preset: \"" + presetName.GetValueText() + "\"\n";
     for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
-        list += "\"" + preset.name + "\"," + UrlEncode(preset.name) + "\n";
+        list += "\"" + preset.name + "\"," + UrlName(preset.name) + "\n";
     }
     connection.SendMemory("text/plain", list);
 }
@@ -376,7 +381,7 @@ std::string CNfHttp::BuildPresetSelectionPage(const std::string& hostPrefix, con
     AppendTableStart(page);
     page += "<tr>\n<td>Name</td>\n<td>Type</td>\n</tr>\n";
     for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
-        page += "<tr>\n<td>" + HtmlLinkTo(address + "=" + UrlEncode(preset.name), preset.name) + "</td>\n" +
+        page += "<tr>\n<td>" + HtmlLinkTo(address + "=" + UrlName(preset.name), preset.name) + "</td>\n" +
                 KindCell(preset) + "</tr>\n";
     }
     page += "</table><p>" + Line("Plain List Link: ", HtmlLinkTo(address + "?plain_list"));

@@ -7,6 +7,7 @@
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/pages/PageParts.h"
 #include "nftcpweb/server/WebConnection.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 // The administrator's password, given the way browsers and curl know: "curl -u :PASSWORD".
@@ -23,7 +24,7 @@ std::string ReadPassword(std::string authorization) {
     SearchReplace(authorization, "/", "-");
     const std::vector<uint8_t> bytes = DecodeBase64(std::string_view(authorization).substr(kScheme.size()), '=');
     const std::string pair(bytes.begin(), bytes.end());
-    return TextFromWeb(pair.substr(pair.find(':') + 1));
+    return platform::TextAsTyped(platform::TextFromOutside(pair.substr(pair.find(':') + 1)));
 }
 
 }  // namespace

@@ -20,9 +20,7 @@ std::string ConvertNames(std::string_view text, std::string (*convert)(std::stri
 }  // namespace
 
 std::string FromWire(std::string_view bytes) {
-    return ConvertNames(bytes, [](std::string_view name) {
-        return platform::IsValidUtf8(name) ? platform::TextFromName(name) : std::string(name);
-    });
+    return ConvertNames(bytes, platform::TextFromOutside);
 }
 
 std::string ToWire(std::string_view text) {

@@ -5,6 +5,7 @@
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/net/packages/ThreadServer.h"
 #include "platform/net/Socket.h"
+#include "platform/text/TextCodec.h"
 #include "snmp/agent/LinkProtocol.h"
 
 namespace snmplink {
@@ -27,7 +28,7 @@ CPackage MakeValue(const CNfParameter& parameter, std::optional<int32_t> testVal
     fields.Clear();
     fields.AddString(snmp::kFieldHumanPath, parameter.GetLookupName());
     if (parameter.HoldsText()) {
-        fields.AddString(snmp::kFieldText, parameter.GetValueText());
+        fields.AddString(snmp::kFieldText, platform::TextForOutside(parameter.GetValueText()));
     } else {
         fields.AddInt32(snmp::kFieldInteger, testValue.value_or(parameter.GetValue()));
     }

@@ -9,6 +9,7 @@
 #include "platform/files/ForeignFile.h"
 #include "platform/system/Secrets.h"
 #include "platform/system/SystemControl.h"
+#include "platform/text/TextCodec.h"
 #include "snmplink/EventLog.h"
 
 namespace snmplink {
@@ -154,7 +155,8 @@ snmp::AgentSettings CAgentSetup::ReadSettings() const {
     const auto read = [](const Sink& sink) {
         return snmp::TrapSink{sink.address->GetValueText(), sink.community->GetValueText()};
     };
-    snmp::AgentSettings settings{enable_->GetValue() != 0, location_->GetValueText(), contact_->GetValueText()};
+    snmp::AgentSettings settings{enable_->GetValue() != 0, platform::TextForOutside(location_->GetValueText()),
+                                 platform::TextForOutside(contact_->GetValueText())};
     for (int i = 0; i < kOfEachKind; ++i) {
         settings.readOnly.push_back(readOnly_[i]->GetValueText());
         settings.readWrite.push_back(readWrite_[i]->GetValueText());

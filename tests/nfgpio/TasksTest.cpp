@@ -2,6 +2,7 @@
 
 #include "GpioBench.h"
 #include "nftcpweb/WebTools.h"
+#include "platform/text/TextCodec.h"
 #include "support/WaitUntil.h"
 
 using testing::HasSubstr;
@@ -27,6 +28,7 @@ TEST_F(Tasks, StepsRunInOrderUntilOneIsFaulty) {
         {"set /CVX/proc/name Radio  One=1;wait 5;trigger wake a b;PRESET proc Night 2;task inner;log 100%s;set "
          "presetname Day",
          "OK", "name=Radio  One=1 wake!a b Night 2 mode=7 Day"},
+        {"set /CVX/proc/name K\u00F6ln", "OK", "name=K\xF6ln"},
         {"set play On;jump;set play Off", "Step 2: unknown step \"jump\"", "play=1"},
         {"set mode 3", "Step 1: \"3\" is no value of \"mode\"", ""},
         {"set password sesame", "Step 1: \"password\" cannot be set", ""},
@@ -73,7 +75,8 @@ TEST_F(Tasks, PageStoresRunsAndDeletesOnlyWithItsToken) {
     };
     const std::string page = Get(port, "/task_scripts").body, mark = "\"token\" value=\"";
     const std::string token = "&token=" + CutAtChar(page.substr(page.find(mark) + mark.size()), '"');
-    const std::string store = "action=Store&script=" + UrlEncode("[Task]\r\nstep1=set name </textarea>+1") + "&name=";
+    const std::string store =
+        "action=Store&script=" + UrlEncode("[Task]\r\nstep1=set name </textarea>+1 KL\u00CD\u010C") + "&name=";
 
     EXPECT_EQ(post(store + "News").status, 403);
     EXPECT_EQ(post(store + "News" + token + "0").status, 403);
@@ -83,10 +86,11 @@ TEST_F(Tasks, PageStoresRunsAndDeletesOnlyWithItsToken) {
 
     EXPECT_THAT(post(store + "Late+News" + token).body, HasSubstr("Stored"));
     const std::string editor = post("action=Edit&name=late+news" + token).body;
-    EXPECT_THAT(editor, HasSubstr("set name &#60;/textarea&#62;+1"));
+    EXPECT_THAT(editor, HasSubstr("[Task]\r\nstep1=set name &#60;/textarea&#62;+1 KL\xCD&#268;"));
     EXPECT_EQ(FindPageErrors(editor), "");
     post("action=Run&name=Late+News" + token);
-    EXPECT_TRUE(WaitUntil([&] { return Engine()["name"].GetValueText() == "</textarea>+1"; }));
+    EXPECT_TRUE(WaitUntil(
+        [&] { return platform::Utf8FromText(Engine()["name"].GetValueText()) == "</textarea>+1 KL\u00CD\u010C"; }));
     post("action=Delete&name=Late+News" + token);
     EXPECT_EQ(Manager().GetTaskCount(), 0);
 }

@@ -57,6 +57,12 @@ TEST_F(ParameterPages, SetAndReadAsTheAddressSays) {
         {"/parameter/CVX/io/name?set=a+b%21", 200, "name==<b>\"a b!\"</b>", "95 0 1 a b!"},
         {"/parameter/CVX/io/name=a=b%3f//..", 200, "Success", "95 0 1 a=b?//.."},
         {"/parameter/CVX/io/name?set=M%C3%BCnchen", 200, "Success", "95 0 1 M\xFCnchen"},
+        {"/parameter/CVX/io/name?set=P%C5%99%C3%AD", 200, "name==<b>\"P&#345;\xED\"</b>",
+         "95 0 1 P\x90"
+         "0159\xED"},
+        {"/parameter/CVX/io/name?get", 200, "P\u0159\u00ED",
+         "95 0 1 P\x90"
+         "0159\xED"},
         {"/parameter/CVX/io/name?set=M%FCnchen%3Cb%3E", 200, "M\xFCnchen&#60;b&#62;", "95 0 1 M\xFCnchen<b>"},
         {"/parameter/CVX/io/calibration%3f", 404, "Parameter \"/CVX/io/calibration\" Does Not Exist",
          "95 0 1 M\xFCnchen<b>"},
@@ -137,6 +143,8 @@ TEST_F(ParameterPages, LoginsInAddressesAreForThoseWhoGaveTheDemandedPassword) {
     EXPECT_EQ(masked, "http://***@host/live");
     EXPECT_EQ(Ask("/parameter/CVX/io/name=" + masked).body.find("word9"), std::string::npos);
     EXPECT_EQ(tree_.name->GetValueText(), url) << "a masked address that comes back keeps its login";
+    Ask("/parameter/CVX/io/name=" + masked, password);
+    EXPECT_EQ(tree_.name->GetValueText(), url) << "also from somebody who may see it now";
     Ask("/parameter/CVX/io/name=http://***@elsewhere/live");
     EXPECT_EQ(tree_.name->GetValueText(), "http://***@elsewhere/live") << "and takes it nowhere else";
 }
@@ -219,8 +227,10 @@ TEST_F(ParameterPages, APasswordIsTakenWholeOrNotAtAll) {
         EXPECT_NE(answer.body.find("?set="), std::string::npos) << answer.body;
     }
     EXPECT_EQ(tree_.password->GetValueText(), "sesame7");
-    const std::pair<const char*, const char*> cases[] = {
-        {"?set=a?b&c=d%23%25%2B", "a?b&c=d#%+"}, {"=plain", "plain"}, {"=plain2?again", "plain2"}};
+    const std::pair<const char*, const char*> cases[] = {{"?set=a?b&c=d%23%25%2B", "a?b&c=d#%+"},
+                                                         {"=plain", "plain"},
+                                                         {"=plain2?again", "plain2"},
+                                                         {"=%C5%99%C3%AD", "?\xED"}};  // as it is typed into Farview
     for (const auto& [end, password] : cases) {
         EXPECT_EQ(Post(http_.GetPort(), address + end).status, 200);
         EXPECT_EQ(tree_.password->GetValueText(), password);
@@ -335,6 +345,23 @@ TEST_F(PresetPages, LoadPresetsByTheirNames) {
     EXPECT_NE(ask(name + "=Jazz").find("Error loading \"Jazz\""), std::string::npos);
     EXPECT_NE(ask(name + "=Rock%20%26%20Roll").find("loaded successfully"), std::string::npos);
     EXPECT_EQ(gain.GetValue(), 10);
+
+    // As Farview could store the name, and as an editor did.
+    for (const char* const stored : {"P?\xED", "P\u0159\u00ED"}) {
+        gain.SetValue(nullptr, 50);
+        ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag(stored, false));
+        gain.SetValue(nullptr, 10);
+        EXPECT_NE(ask(name + "=P%C5%99%C3%AD").find("\"P&#345;\xED\" loaded"), std::string::npos);
+        EXPECT_EQ(gain.GetValue(), 50);
+        EXPECT_TRUE(tree.FindCoreDescriptor(0, 0)->manager->DeletePreset(stored, false));
+    }
+    ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag("Koln", false));
+    gain.SetValue(nullptr, 20);
+    ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag("K\u00F6ln", false));
+    ask(name + "=Koln");
+    EXPECT_EQ(gain.GetValue(), 50);
+    ask(name + "=K%C3%B6ln");
+    EXPECT_EQ(gain.GetValue(), 20);
 }
 
 }  // namespace

@@ -101,7 +101,8 @@ TEST_F(ServicePages, AreSoundWhateverTheTitlesHold) {
 }
 
 TEST_F(ServicePages, PresetGoesUpComesDownAndIsDeletedByItsOwnButton) {
-    const std::string preset = "[p]\npresetname=Zoo & <Roll> 50%\ngain=9\n", foreign = "Origin: http://elsewhere\r\n";
+    const std::string preset = "[p]\npresetname=Zoo & <Roll> 50% K\u00F6ln\ngain=9\n",
+                      foreign = "Origin: http://elsewhere\r\n";
     const std::string refusals[][3] = {{"a.txt", preset, "Not .AMX extension"},
                                        {"a.amx", "[q]\na=1", "no p section"},
                                        {"a.amx", "[p]\ngain=1", "presetname missing"},

@@ -124,7 +124,8 @@ void CReadMetadataNf::OnTimer(CUtilityTimer*) {
             hasLine_ = true;
         }
     }
-    if (hasLine_ && !startsAfresh_) Publish(template_ ? TrimmedCopy(template_->GetValueText()) : "");
+    if (hasLine_ && !startsAfresh_)
+        Publish(template_ ? TrimmedCopy(platform::TextFromOutside(template_->GetValueText())) : "");
 }
 
 bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) {
@@ -169,5 +170,5 @@ void CReadMetadataNf::Publish(const std::string& pattern) {
     } else {
         SearchReplace(text, kPlaceOfTitle, RdsEscapeText(line_, kRdsScriptCharacters));
     }
-    setup_.target->SetValueText(nullptr, text);
+    setup_.target->SetValueText(nullptr, platform::SettingFromText(text));
 }

@@ -139,7 +139,7 @@ struct CNfParameterTraits {
     std::string confirmText;             // "\n" separates lines
     CNfShared<int32_t> confirmIcon = 0;
     CNfShared<int32_t> editStyle = 0;
-    CNfShared<int32_t> maxTextLength = 256;           // bytes
+    CNfShared<int32_t> maxTextLength = 256;           // letters
     bool (*isValidText)(std::string_view) = nullptr;  // for Accepts; null: any text
     bool (*isOpenText)(std::string_view) = nullptr;   // what operators below the administrator may choose; null: any
     CNfShared<int32_t> priority = -1;                 // 0 and more: "Minimal" page; 1000 and more: header list

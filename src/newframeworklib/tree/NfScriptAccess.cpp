@@ -1,10 +1,14 @@
 #include "newframeworklib/tree/NfScriptAccess.h"
 
+#include <algorithm>
+
 #include "newframeworklib/params/NfParameterKinds.h"
+#include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/texts/TypedTexts.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -31,12 +35,24 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     }
     if (IsReadOut(parameter) || (parameter.controlType == nftext && !isDirect)) return NfOrderResult::ReadOnly;
     if (!parameter.Accepts(value)) return NfOrderResult::NoSuchValue;
-    parameter.SetValueText(nullptr, value, NF_UNATTENDED);
+    const std::string text = IsPasswordParameter(parameter) ? platform::TextAsTyped(value)
+                             : parameter.HoldsText()        ? platform::SettingFromText(value)
+                                                            : value;
+    parameter.SetValueText(nullptr, text, NF_UNATTENDED);
     return NfOrderResult::Done;
 }
 
 NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter, const std::string& value) {
     if (!EqualNoCase(parameter.key, "presetname")) return NfSetByScript(parameter, value);
     CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
-    return core && core->LoadPreset(value) ? NfOrderResult::Done : NfOrderResult::NoSuchPreset;
+    return core && NfLoadByScript(*core, value) ? NfOrderResult::Done : NfOrderResult::NoSuchPreset;
+}
+
+bool NfLoadByScript(CNfCoreDescriptor& core, const std::string& name) {
+    const std::vector<CNfPresetEntry> presets = core.GetPresetList();
+    for (const std::string& spelling : {name, platform::Utf8FromText(name), platform::TextAsTyped(name)}) {
+        const auto hasName = [&](const CNfPresetEntry& preset) { return EqualNoCase(preset.name, spelling); };
+        if (std::ranges::any_of(presets, hasName)) return core.LoadPreset(spelling);
+    }
+    return core.LoadPreset(name);  // which takes "Regie" for "R\u00E9gie"
 }

@@ -2,6 +2,7 @@
 
 #include <string>
 
+class CNfCoreDescriptor;
 class CNfObjectServer;
 class CNfParameter;
 
@@ -29,3 +30,5 @@ enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
 // The same, but the name of a preset loads that preset.
 [[nodiscard]] NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter,
                                                 const std::string& value);
+// A preset may have its name as it was typed in Farview, or in UTF-8 from an editor.
+[[nodiscard]] bool NfLoadByScript(CNfCoreDescriptor& core, const std::string& name);

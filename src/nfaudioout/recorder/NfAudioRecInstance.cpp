@@ -9,6 +9,7 @@
 #include "nfcommonlib/system/files/ProgramFolders.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -185,7 +186,8 @@ void CNfAudioRecInstance::PlanRetry() {
 }
 
 std::string CNfAudioRecInstance::PrepareNextFile() const {
-    const RecordingNames names = MakeFileNames(GetFolder(), parameters_.name->GetValueText(), platform::LocalTimeNow());
+    const std::string name = platform::TextAsTyped(parameters_.name->GetValueText());
+    const RecordingNames names = MakeFileNames(GetFolder(), name, platform::LocalTimeNow());
     CreateDirectoryPath(names.folder);
     return names.folder + names.file;
 }

@@ -14,6 +14,7 @@
 #include "platform/net/Socket.h"
 #include "platform/text/Console.h"
 #include "platform/text/Format.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 void CZipScript::Print(const char* format, ...) {
@@ -32,9 +33,10 @@ bool CZipScript::RunFromCommandLine(std::string_view commandLine) {
 
 bool CZipScript::RunScript(const std::string& scriptFile) {
     Print("Opening zip script file %s...", scriptFile.c_str());
-    const auto text = platform::ReadWholeFile(scriptFile);
+    auto text = platform::ReadWholeFile(scriptFile);
     Print(text ? "OK\n" : "ERROR\n");
     if (!text) return false;
+    text = platform::TextFromOutside(platform::DropByteOrderMark(*text));
     BuildVariables();
     Script script;
     for (size_t at = 0; at < text->size();) {

@@ -8,6 +8,7 @@
 #include "nftcpweb/NfHttp.h"
 #include "nftcpweb/pages/PageParts.h"
 #include "platform/system/Secrets.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgpio {
 namespace {
@@ -114,8 +115,9 @@ std::string CTaskPage::Run(const std::string& name) {
 std::string CTaskPage::Store(const Form& form) {
     CTaskStore& store = tasks_.GetStore();
     if (!CTaskStore::IsValidName(form.name)) return "Error: a name has up to 64 letters, digits, blanks, _ and -";
-    if (std::ssize(form.script) > store.GetMaxBytes()) return "Error: the script is too long";
-    return store.Write(form.name, form.script) ? "Stored" : "Error: the file cannot be written";
+    const std::string utf8 = platform::Utf8FromText(form.script);
+    if (std::ssize(utf8) > store.GetMaxBytes()) return "Error: the script is too long";
+    return store.Write(form.name, utf8) ? "Stored" : "Error: the file cannot be written";
 }
 
 std::string CTaskPage::BeginForm() const {

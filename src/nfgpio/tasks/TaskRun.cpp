@@ -11,6 +11,7 @@
 #include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 namespace nfgpio {
@@ -131,7 +132,7 @@ Fault CTaskRun::LoadPreset(std::string_view arguments) {
         for (int number = 0; number < with_.tree.GetCoreCount(instance); ++number) {
             CNfCoreDescriptor* const core = with_.tree.FindCoreDescriptor(instance, number);
             if (core && core->HasPresets() && EqualNoCase(core->GetName(), key)) {
-                if (core->LoadPreset(std::string(arguments))) return {};
+                if (NfLoadByScript(*core, std::string(arguments))) return {};
                 return NoPreset(arguments);
             }
         }
@@ -155,7 +156,7 @@ Fault CTaskRun::Wait(std::string_view arguments) {
 }
 
 Fault CTaskRun::Log(std::string_view text) {
-    with_.log.Log(kLogInfo, "%s", std::string(text).c_str());
+    with_.log.Log(kLogInfo, "%s", platform::TextAsTyped(text).c_str());
     return {};
 }
 

@@ -4,6 +4,7 @@
 
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgpio {
 namespace {
@@ -55,12 +56,14 @@ std::string CTaskStore::PathOf(const std::string& name) const {
 
 std::optional<std::string> CTaskStore::Read(const std::string& name) const {
     const std::optional<std::string> known = Find(name);
-    return known ? platform::ReadWholeFile(PathOf(*known), maxBytes_) : std::nullopt;
+    auto script = known ? platform::ReadWholeFile(PathOf(*known), maxBytes_) : std::nullopt;
+    if (script) script = platform::TextFromOutside(platform::DropByteOrderMark(*script));
+    return script;
 }
 
-bool CTaskStore::Write(const std::string& name, const std::string& script) {
-    return IsValidName(name) && std::ssize(script) <= maxBytes_ &&
-           platform::WriteWholeFile(PathOf(Find(name).value_or(name)), script);
+bool CTaskStore::Write(const std::string& name, const std::string& utf8) {
+    return IsValidName(name) && std::ssize(utf8) <= maxBytes_ &&
+           platform::WriteWholeFile(PathOf(Find(name).value_or(name)), utf8);
 }
 
 bool CTaskStore::Delete(const std::string& name) {

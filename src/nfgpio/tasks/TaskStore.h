@@ -25,7 +25,7 @@ public:
 
     std::optional<std::string> Read(const std::string& name) const;
     // Both reach the disk at once, so that every backup has them. The list follows with the next Refresh.
-    [[nodiscard]] bool Write(const std::string& name, const std::string& script);
+    [[nodiscard]] bool Write(const std::string& name, const std::string& utf8);
     [[nodiscard]] bool Delete(const std::string& name);
 
     // --- Idle: no program switches these on ---

@@ -38,6 +38,12 @@ std::vector<std::string> ReadLines(const std::string& path) {
     return lines;
 }
 
+std::vector<std::string> SplitTitles(const std::string& line) {
+    std::vector<std::string> fields = SplitCommaList(TrimmedCopy(line));
+    std::erase(fields, "");
+    return fields;
+}
+
 // What a file may switch off for each parameter, and how it stands.
 struct AccessFile {
     std::string path;
@@ -85,9 +91,10 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
 void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
     info.userNames.clear();
+    const std::string settings =
+        platform::ReadWholeFile(process_.GetFilePath(process_.setup->settingsCategory + ".ini")).value_or("");
     for (const std::string& line : ReadLines(process_.GetFilePath("custom_access_levels.txt"))) {
-        std::vector<std::string> fields = SplitCommaList(TrimmedCopy(line));
-        std::erase(fields, "");
+        const std::vector<std::string> fields = SplitTitles(platform::TextFromOutside(line));
         if (fields.empty()) continue;
         if (levels_.size() == kMostLevels) {
             Warn(process_, FormatString("There can be %i custom access levels, the others are ignored",
@@ -96,6 +103,13 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
         }
         Level level;
         level.key = MakeSafeFileNameLower(fields.front());
+        // Older versions took UTF-8 for Windows-1252. What is stored under such a key goes on to count, or settings
+        // that were closed would open.
+        const std::string oldKey = MakeSafeFileNameLower(SplitTitles(line).front());
+        if (settings.find("\nsecurity_password_" + oldKey + "=") != settings.npos ||
+            platform::FileExists(process_.GetFilePath("custom_" + oldKey + "_access.txt"))) {
+            level.key = oldKey;
+        }
         // Its password and its file are known by the key.
         const auto isSame = [&level](const Level& other) { return other.key == level.key; };
         if (level.key == "http" || std::any_of(levels_.begin(), levels_.end(), isSame)) {

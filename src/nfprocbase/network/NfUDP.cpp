@@ -13,6 +13,7 @@
 #include "nfcommonlib/net/ProtocolCheck.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -121,7 +122,7 @@ void CNfUDP::ThreadProc(CSimpleThread& thread) {
 }
 
 void CNfUDP::ApplyLine(const std::string& line, NfCaller caller) {
-    const Command command = Parse(line);
+    const Command command = Parse(platform::TextFromOutside(line));
     CNfParameter* const parameter = NfFindForScript(*tree_, command.path, caller);
     if (!parameter) {
         if (const CNfParameter* const closed = NfFindForScript(*tree_, command.path, NfCaller::Proven)) {

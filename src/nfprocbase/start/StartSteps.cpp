@@ -21,6 +21,7 @@
 #include "nfprocbase/start/HomePlace.h"
 #include "platform/files/File.h"
 #include "platform/text/Console.h"
+#include "platform/text/TextCodec.h"
 #include "platform/threads/Clock.h"
 
 namespace {
@@ -69,11 +70,11 @@ void WriteIdentity(const CNfPbProcess& process) {
 void FindPlace(CNfPbProcess& process) {
     std::string hostName;
     GetHostIpMac(&hostName, nullptr, nullptr);
-    const NfHomePlace place =
-        FindHomePlace(*process.setup, {.commandLine = process.commandLine,
-                                       .iniFolder = ReadIniString("", kMasterIniSection, "ini_folder"),
-                                       .programBaseName = process.hooks->GetProgramBaseName(),
-                                       .hostName = hostName});
+    const NfHomePlace place = FindHomePlace(
+        *process.setup, {.commandLine = process.commandLine,
+                         .iniFolder = platform::TextFromOutside(ReadIniString("", kMasterIniSection, "ini_folder")),
+                         .programBaseName = process.hooks->GetProgramBaseName(),
+                         .hostName = hostName});
     process.homeFolder = place.folder;
     process.uniqueName = place.uniqueName;
     platform::SetHomeFolder(place.folder);

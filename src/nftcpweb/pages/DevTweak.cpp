@@ -9,6 +9,7 @@
 #include "nftcpweb/Html.h"
 #include "nftcpweb/NfHttp.h"
 #include "platform/system/Installation.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -64,8 +65,8 @@ bool CDevTweak::NfHttp_HandleRequest(CNfHttpRequest& request) {
     request.front->AppendPageHeader(page, "DevTweak");
     page += HtmlText(request.front->GetProductName()) + "<br>";
     if (const size_t equals = query.find('='); equals != query.npos && request.MayChange()) {
-        const std::string name = TextFromWeb(UrlDecode(query.substr(0, equals)));
-        std::string text = TextFromWeb(UrlDecode(query.substr(equals + 1)));
+        const std::string name = platform::TextFromOutside(UrlDecode(query.substr(0, equals)));
+        std::string text = platform::TextFromOutside(UrlDecode(query.substr(equals + 1)));
         CutAtLineEnd(text);
         if (!Set(name, text)) page += "<p>" + HtmlText(name) + " NOT FOUND</p>";
     }

@@ -11,6 +11,7 @@
 #include "nftcpweb/server/WebConnection.h"
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ std::string SizeCell(const platform::FileInfo& file) {
 
 void ListFolder(CNfHttpRequest& request, const std::string& folder) {
     std::string& page = request.body;
-    const std::string path = TextFromWeb(request.path) + (request.path.ends_with('/') ? "" : "/");
+    const std::string path = platform::TextFromOutside(request.path) + (request.path.ends_with('/') ? "" : "/");
     request.front->AppendPageHeader(page, "Index of " + path);
     page += "<h2>Index of " + HtmlText(path) + "</h2>\n";
     request.front->AppendTableStart(page);
@@ -37,7 +38,7 @@ void ListFolder(CNfHttpRequest& request, const std::string& folder) {
 
 void ServeBelow(CNfHttpRequest& request, const std::string& root, const std::string& rest) {
     const bool isRoot = rest.size() <= 1;
-    const std::string path = isRoot ? root : root + TextFromWeb(rest.substr(1));
+    const std::string path = isRoot ? root : root + platform::TextFromOutside(rest.substr(1));
     const bool isInside = isRoot || platform::LiesBelow(path, root);
     if (isRoot || (isInside && platform::FolderExists(path))) return ListFolder(request, path);
     request.answered = isInside && request.connection->SendFile(path);

@@ -12,6 +12,7 @@
 #include "nftcpweb/pages/PageParts.h"
 #include "nftcpweb/server/WebConnection.h"
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -94,7 +95,7 @@ UploadResult Upload(CNfHttpRequest& request, CNfPresetManager& manager) {
     const auto item = std::ranges::find(items, "uploaded_file", &CNfHttpFormItem::fieldName);
     if (item == items.end()) return {"Error uploading: No file chunk"};
     if (item->fileName.empty()) return {"Error uploading: No file received"};
-    return Store(static_cast<CNfPresetFileManager&>(manager), TextFromWeb(item->fileName), item->data);
+    return Store(static_cast<CNfPresetFileManager&>(manager), platform::TextFromOutside(item->fileName), item->data);
 }
 
 std::string BuildForm(const CNfHttpRequest& request, const CNfPresetManager& manager, const char* query) {
@@ -103,7 +104,7 @@ std::string BuildForm(const CNfHttpRequest& request, const CNfPresetManager& man
 }
 
 std::string DeleteButton(const CNfPresetEntry& preset) {
-    return "<form method=\"post\" action=\"?delete=" + UrlEncode(preset.name) +
+    return "<form method=\"post\" action=\"?delete=" + UrlName(preset.name) +
            "\"><input type=\"submit\" value=\"Delete\"></form>";
 }
 
@@ -128,7 +129,7 @@ bool CPresetPages::NfHttp_GetMenuLink(std::string& title, std::string& path) {
 bool CPresetPages::NfHttp_HandleRequest(CNfHttpRequest& request) {
     const std::optional<std::string> rest = PathBelow(request.path, kPath);
     if (!rest) return false;
-    const std::vector<std::string> parts = SplitString(TextFromWeb(*rest), '/');
+    const std::vector<std::string> parts = SplitString(platform::TextFromOutside(*rest), '/');
     if (parts.empty()) {
         ShowIndex(request);
         return true;
@@ -158,7 +159,7 @@ void CPresetPages::ShowIndex(CNfHttpRequest& request) const {
 
 void CPresetPages::ServePresetManager(CNfHttpRequest& request, CNfPresetManager& manager) const {
     constexpr std::string_view kDelete = "delete=";
-    const std::string query = TextFromWeb(UrlDecode(request.query.value_or("")));
+    const std::string query = platform::TextFromOutside(UrlDecode(request.query.value_or("")));
     const bool deletes = EqualNoCase(query.substr(0, kDelete.size()), kDelete);
     const bool isSimple = EqualNoCase(query, "simple_upload_preset");
     const bool uploads = EqualNoCase(request.method, "POST") && (isSimple || EqualNoCase(query, "upload_preset"));
@@ -208,7 +209,7 @@ void CPresetPages::ShowManager(CNfHttpRequest& request, const CNfPresetManager& 
     page += "<br>" + notice;
     request.front->AppendTableStart(page);
     for (const CNfPresetEntry& preset : GetSortedPresets(&manager)) {
-        const std::string file = address + "/files/" + UrlEncode(FileNameOf(manager, preset));
+        const std::string file = address + "/files/" + UrlName(FileNameOf(manager, preset));
         page +=
             MarkupRow({HtmlText(preset.name), KindCell(preset), preset.isProtected ? "" : HtmlLinkTo(file, "Download"),
                        preset.isFactory ? "" : DeleteButton(preset)});

@@ -1,5 +1,6 @@
 #include "platform/text/TextCodec.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cstdint>
@@ -112,7 +113,7 @@ std::string Utf8FromText(std::string_view text) {
     return out;
 }
 
-// Only what TextFromName writes counts: a text from outside must not hide a "/" from whoever checks it.
+// A text from outside must not hide a "/" from whoever checks it, so ASCII never counts.
 char32_t NextCharacter(std::string_view text, size_t& position) {
     const size_t start = position++;
     const char32_t plain = UnicodeOfTextByte(static_cast<unsigned char>(text[start]));
@@ -126,9 +127,19 @@ char32_t NextCharacter(std::string_view text, size_t& position) {
     }
     const bool isByte = *unit >= kBytesWithoutCharacter + 0x80 && *unit <= kBytesWithoutCharacter + 0xFF;
     const bool isHalfPair = (*unit & 0xFC00) == 0xDC00;
-    if (!isByte && (isHalfPair || !IsForeign(*unit))) return plain;
+    if (!isByte && (isHalfPair || *unit < 0x80)) return plain;
     position = start + kForeignLength;
     return *unit;
+}
+
+size_t CharacterStart(std::string_view text, size_t position) {
+    const size_t before = std::min(position, 2 * kForeignLength);
+    for (size_t start = position - before; start < position; ++start) {
+        size_t end = start;
+        (void)NextCharacter(text, end);
+        if (end > position) return start;
+    }
+    return position;
 }
 
 std::string FirstLetters(std::string_view text, int count) {
@@ -155,6 +166,33 @@ std::string TextFromName(std::string_view nativeName) {
         }
     }
     return out;
+}
+
+std::string TextFromOutside(std::string_view bytes) {
+    return IsValidUtf8(bytes) ? TextFromName(bytes) : std::string(bytes);
+}
+
+std::string SettingFromText(std::string_view text) {
+    std::string out;
+    for (size_t i = 0; i < text.size(); ++i) {
+        size_t end = i;
+        (void)NextUtf8(text, end);
+        if (end == i + 1) {
+            out += text[i];
+        } else {
+            AppendForeign(out, static_cast<uint8_t>(text[i]));
+        }
+    }
+    return out;
+}
+
+std::string TextForOutside(std::string_view text) {
+    const bool isPlain = TextAsTyped(text) == text;
+    return isPlain || IsValidUtf8(text) ? std::string(text) : Utf8FromText(text);
+}
+
+std::string TextAsTyped(std::string_view text) {
+    return TextFromUtf8(Utf8FromText(text));
 }
 
 std::string TextFromUtf8(std::string_view utf8) {

@@ -23,10 +23,23 @@ std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an 
 // very same name back. All other names are plain text.
 std::string TextFromName(std::string_view nativeName);
 
+// What scripts, editors and browsers have written doesn't tell its code. Valid UTF-8 becomes text as a name does;
+// everything else is Windows-1252 already.
+std::string TextFromOutside(std::string_view bytes);
+// Older versions have stored UTF-8 as scripts sent it, so RDS and stream addresses take a setting for UTF-8 that is
+// valid as such. A letter after which a text only looks like it ("CAF\u00C9\u2026") gets the form above.
+std::string SettingFromText(std::string_view text);
+// For programs outside: UTF-8 where Windows-1252 lacks a letter.
+std::string TextForOutside(std::string_view text);
+// With "?" for letters that Windows-1252 lacks, as names and passwords have them that were typed in a window.
+std::string TextAsTyped(std::string_view text);
+
 // The character at the position, which moves behind it; for whoever shows texts. A byte that is no UTF-8 gives
 // kBytesWithoutCharacter plus its value.
 char32_t NextCharacter(std::string_view text, size_t& position);
 inline constexpr char32_t kBytesWithoutCharacter = 0xDC00;
+// The place itself, or the start of the character within which it lies.
+size_t CharacterStart(std::string_view text, size_t position);
 
 std::string TextFromUtf16(std::u16string_view utf16);
 

@@ -68,6 +68,15 @@ TEST_F(ZipScript, CollectsFilesUnderTheirNewNames) {
     EXPECT_EQ(content, "sub/c.txt");
 }
 
+TEST_F(ZipScript, NamesMayBeUtf8OrWindows1252) {
+    for (const std::string umlaut : {"\u00FC", "\xFC"}) {
+        ASSERT_TRUE(platform::WriteWholeFile("collect.txt", "in=*.txt destination=" + umlaut + ".zip"));
+        EXPECT_TRUE(script_.RunScript("collect.txt"));
+        EXPECT_EQ(platform::ListFolder("").back().name, "\xFC.zip");
+        EXPECT_TRUE(platform::DeleteFile("\xFC.zip"));
+    }
+}
+
 TEST_F(ZipScript, TellsWhatIsMissing) {
     EXPECT_FALSE(script_.RunFromCommandLine("corvex wait=5"));
     EXPECT_FALSE(script_.RunScript("none.txt"));

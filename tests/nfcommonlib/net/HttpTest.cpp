@@ -195,7 +195,7 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
 }
 
 TEST(WebAddress, ServersGetUtf8) {
-    for (const char* const stored : {"http://h/K\xE4se", "http://h/K\u00E4se"}) {  // the second by a script
+    for (const char* const stored : {"http://h/K\xE4se", "http://h/K\u00E4se"}) {  // the second by an older version
         EXPECT_EQ(CWebAddress::FromSetting(stored).GetParts().path, "/K\u00E4se");
     }
 }

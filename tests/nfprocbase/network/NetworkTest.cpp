@@ -104,6 +104,7 @@ TEST_F(UdpPort, LinesSetAndStep) {
                                     {"text=a=b-cdef", "text", "a=b-c"},
                                     {"text+=1", "text", "a=b-c"},
                                     {"text=7\" EP", "text", "7\" EP"},
+                                    {"text=K\u00F6ln", "text", "K\xF6ln"},
                                     {"text=\" a \"", "text", " a "},
                                     {"\"/i0/c0/gain=60\"", "gain", "60"},
                                     {"\"text=\" b \"\"", "text", " b "},

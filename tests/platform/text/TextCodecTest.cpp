@@ -41,6 +41,17 @@ TEST(TextCodec, NamesComeBackWhateverBytesTheyHave) {
     }
 }
 
+TEST(TextCodec, ASettingLooksLikeUtf8OnlyWhenItIs) {
+    for (const std::string utf8 : {"CAF\u00C9\u2026", "KL\u00CD\u010C", "\u00C9\u00A0\U0001F3B5"}) {
+        const std::string setting = SettingFromText(TextFromOutside(utf8));
+        EXPECT_FALSE(IsValidUtf8(setting));
+        EXPECT_EQ(SettingFromText(TextFromOutside("\u00F6 " + utf8)), "\xF6 " + setting) << "one of several addresses";
+        EXPECT_EQ(Utf8FromText(setting), utf8);
+        EXPECT_EQ(SettingFromText(setting), setting);
+    }
+    for (const std::string text : {"", "plain", "K\xF6ln"}) EXPECT_EQ(SettingFromText(text), text);
+}
+
 TEST(TextCodec, ForeignAndBrokenCharactersBecomeQuestionMarks) {
     EXPECT_EQ(TextFromUtf8("\u0141\u00F3d\u017A \U0001F3B5"),
               "?\xF3"

@@ -5,6 +5,7 @@
 #include "aoip/wire/Sdp.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
+#include "platform/text/TextCodec.h"
 
 namespace aoip {
 
@@ -15,7 +16,7 @@ void CSxChNfBase::InitBase(const SxManagerSettings& settings) {
 }
 
 std::string CSxChNfBase::GetTextOrTitle(const CNfParameter& edit, size_t length) const {
-    const std::string text = edit.GetValueText();
+    const std::string text = platform::TextAsTyped(edit.GetValueText());
     return (text.empty() ? title.first.GetByLength(static_cast<int>(length)) : text).substr(0, length);
 }
 

@@ -2,11 +2,19 @@
 
 #include <utility>
 
+#include "platform/text/TextCodec.h"
+
 namespace nfgui {
 namespace {
 
 bool SplitsLineBreak(std::string_view text, size_t position) {
     return position > 0 && position < text.size() && text[position - 1] == '\r' && text[position] == '\n';
+}
+
+int CountLetters(std::string_view text) {
+    int count = 0;
+    for (size_t position = 0; position < text.size(); ++count) (void)platform::NextCharacter(text, position);
+    return count;
 }
 
 }  // namespace
@@ -31,8 +39,9 @@ void CTextEditor::Select(int anchor, int caret) {
 }
 
 int CTextEditor::FindNextCharacter() const {
-    const int next = std::min(state_.caret + 1, GetLength());
-    return SplitsLineBreak(state_.text, static_cast<size_t>(next)) ? next + 1 : next;
+    auto next = static_cast<size_t>(state_.caret);
+    if (next < state_.text.size()) (void)platform::NextCharacter(state_.text, next);
+    return static_cast<int>(next) + SplitsLineBreak(state_.text, next);
 }
 
 int CTextEditor::FindPreviousWord() const {
@@ -51,8 +60,8 @@ int CTextEditor::FindNextWord() const {
 
 void CTextEditor::Insert(std::string_view text, Run run) {
     if (maxLength_ > 0) {
-        const int kept = GetLength() - (GetSelectionEnd() - GetSelectionStart());
-        const auto room = static_cast<size_t>(std::max(maxLength_ - kept, 0));
+        const int kept = CountLetters(state_.text) - CountLetters(GetSelectedText());
+        const size_t room = platform::FirstLetters(text, std::max(maxLength_ - kept, 0)).size();
         text = text.substr(0, SplitsLineBreak(text, room) ? room - 1 : room);
     }
     if (!text.empty()) Replace(GetSelectionStart(), GetSelectionEnd(), text, run);
@@ -72,8 +81,9 @@ void CTextEditor::Undo() {
 }
 
 int CTextEditor::Snapped(int position) const {
-    position = std::clamp(position, 0, GetLength());
-    return SplitsLineBreak(state_.text, static_cast<size_t>(position)) ? position - 1 : position;
+    const auto place = static_cast<size_t>(std::clamp(position, 0, GetLength()));
+    const size_t start = platform::CharacterStart(state_.text, place);
+    return static_cast<int>(start) - SplitsLineBreak(state_.text, start);
 }
 
 bool CTextEditor::IsBlankAt(int position) const {

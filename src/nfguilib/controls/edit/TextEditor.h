@@ -9,13 +9,13 @@
 namespace nfgui {
 
 // A text with a caret, a selection and one step of undo. It knows nothing of lines on the screen, keys or clipboard.
-// Positions count bytes, and never lie between the CR and the LF of a line break.
+// Positions count bytes, and never lie within a line break or a letter of several bytes.
 class CTextEditor {
 public:
     // Edits of one kind in a row are undone together, until the caret is moved.
     enum class Run { None, Typing, Deleting };
 
-    void SetMaxLength(int maxLength) { maxLength_ = maxLength; }  // 0: no limit
+    void SetMaxLength(int maxLength) { maxLength_ = maxLength; }  // in letters; 0: no limit
     void SetText(std::string text);                               // of any length; cannot be undone
     const std::string& GetText() const { return state_.text; }
     int GetLength() const { return static_cast<int>(state_.text.size()); }

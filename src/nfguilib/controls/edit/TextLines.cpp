@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/text/TextCodec.h"
+
 namespace nfgui {
 
 void CTextLines::Break(std::string text, const Format& format) {
@@ -38,8 +40,8 @@ int CTextLines::FindPosition(int line, int x) const {
     const auto [start, end] = GetLine(line);
     x -= GetX(line, start);
     const int before = FindLastFitting(start, end, x);
-    const bool isNextNearer = before < end && Measure(start, before + 1) - x < x - Measure(start, before);
-    return isNextNearer ? before + 1 : before;
+    const bool isNextNearer = before < end && Measure(start, Next(before)) - x < x - Measure(start, before);
+    return isNextNearer ? Next(before) : before;
 }
 
 std::string_view CTextLines::Slice(int start, int end) const {
@@ -50,12 +52,22 @@ int CTextLines::Measure(int start, int end) const {
     return TypeFaceOrDefault(format_.typeFace).GetTextWidth(Slice(start, end));
 }
 
+int CTextLines::Next(int position) const {
+    auto next = static_cast<size_t>(position);
+    if (next < text_.size()) (void)platform::NextCharacter(text_, next);
+    return static_cast<int>(next);
+}
+
 int CTextLines::FindLastFitting(int start, int end, int width) const {
+    constexpr int kMostBytes = 10;  // of a character, which takes a pixel at least
     int fitting = start;
-    end = std::min(end, start + std::max(width, 0));  // a character takes a pixel at least
+    const auto startOf = [this](int position) {
+        return static_cast<int>(platform::CharacterStart(text_, static_cast<size_t>(position)));
+    };
+    end = startOf(std::min(end, start + kMostBytes * std::max(width, 0)));
     if (Measure(start, end) <= width) return end;
-    while (end - fitting > 1) {
-        const int middle = (fitting + end) / 2;
+    while (Next(fitting) < end) {
+        const int middle = std::max(startOf((fitting + end) / 2), Next(fitting));
         (Measure(start, middle) <= width ? fitting : end) = middle;
     }
     return fitting;
@@ -66,7 +78,7 @@ int CTextLines::FindWrap(int start, int end) const {
     const int fitting = FindLastFitting(start, end, format_.width);
     if (fitting == end) return end;
     const size_t lastSpace = Slice(start, fitting + 1).find_last_of(" \t");
-    if (lastSpace == std::string_view::npos) return std::max(fitting, start + 1);
+    if (lastSpace == std::string_view::npos) return std::max(fitting, Next(start));
     const size_t nextWord = Slice(start, end).find_first_not_of(' ', lastSpace + 1);
     return nextWord == std::string_view::npos ? end : start + static_cast<int>(nextWord);
 }

@@ -35,6 +35,7 @@ public:
 private:
     std::string_view Slice(int start, int end) const;
     int Measure(int start, int end) const;
+    int Next(int position) const;  // behind the character there
     int FindLastFitting(int start, int end, int width) const;
     int FindWrap(int start, int end) const;
 

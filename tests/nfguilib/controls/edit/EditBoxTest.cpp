@@ -5,6 +5,7 @@
 #include "nfguilib/bench/GuiBench.h"
 #include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/edit/TextLines.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -90,6 +91,29 @@ TEST_F(EditBox, TakesCharactersBeyondAsciiFromKeysAndClipboard) {
     EXPECT_EQ(box->GetText(), "\xF6\x80\x80\xF6");
     box->CopyAll();
     EXPECT_EQ(desktop.clipboardUtf8, "ö€€ö");
+}
+
+// One that Windows-1252 lacks has several bytes.
+TEST_F(EditBox, LettersStayWhole) {
+    const std::string pair = platform::TextFromName("\U0001F3B5"), c = platform::TextFromName("\u010C");
+    params.maxLength = 5;
+    Create("a" + pair + c + "b");
+    HitKey(kKeyEnd);
+    HitKey(kKeyLeft);
+    HitKey(kKeyLeft);
+    EXPECT_EQ(Marked(), "a" + pair + "|" + c + "b");
+    HitKey(kKeyBackspace);
+    EXPECT_EQ(Marked(), "a|" + c + "b");
+    HitKey(kKeyRight);
+    Type("xyz");
+    EXPECT_EQ(Marked(), "a" + c + "xy|b");
+
+    CTextLines lines;
+    const std::string text = "a" + pair + c + "b";
+    lines.Break(text, {.width = 1000});
+    for (const size_t place : {size_t{0}, size_t{1}, 1 + pair.size(), text.size() - 1, text.size()}) {
+        EXPECT_EQ(lines.FindPosition(0, lines.GetX(0, static_cast<int>(place))), static_cast<int>(place));
+    }
 }
 
 TEST_F(EditBox, PastesWhatFits) {
