@@ -496,8 +496,7 @@ void CNfProcBase::OnTick(int intervalMs) {
         case 2000:
             upkeep_->RefreshNetworks();
             SetThreadActivity("NFPB OMTI 2000.3");
-            if (const int milestone = uptime_.CheckMilestone(now, platform::FileTimeNow()))
-                pages_->LogUptime(milestone);
+            if (const int milestone = uptime_.CheckMilestone(now)) pages_->LogUptime(milestone);
             SetThreadActivity("NFPB OMTI 2000.4");
             if (setup_.crashRelaunch && !IsStartedByService()) PrepareCrashRelaunch();
             break;

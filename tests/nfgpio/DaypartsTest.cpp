@@ -162,13 +162,14 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     EXPECT_NE(text.find("Event C fires: Proc Preset, Apply: Night"), std::string::npos) << text;
     EXPECT_NE(text.find("Event C did not fire at 2027-01-11 06:30:20: "), std::string::npos) << text;
 
-    for (const char* const restart : {"2027-01-18 06:30:20", "2027-01-18 06:35:00"}) {
+    for (const char* const restart : {"2027-01-18 06:30:20", "2027-01-18 06:35:00", "2001-01-01 00:00:30"}) {
         Restart();
         EXPECT_EQ(stepAt(restart), "");
     }
-    const std::string later = log.Read(), line = "Event C did not fire at 2027-01-18 06:30:20: the engine did not run";
-    EXPECT_NE(later.find(line), std::string::npos) << later;
-    EXPECT_EQ(later.find(line), later.rfind(line));
+    EXPECT_EQ(stepAt("2027-01-18 06:40:00"), "") << "the clock has been put right";
+    const std::string later = log.Read(), line = "Event C did not fire at 2027-01-18 06:30:20: ";
+    EXPECT_NE(later.find(line + "the engine did not run"), std::string::npos) << later;
+    EXPECT_EQ(later.find(line), later.rfind(line)) << later;
 }
 
 TEST_F(Dayparts, PresetThatCannotBeReadLeavesALineInTheLog) {

@@ -268,6 +268,7 @@ bool CLogMgrInstance::OpenFile() {
         if (!info || info->size < static_cast<uint64_t>(settings_.maxFileBytes)) break;
     }
     if (!file_.Open(filePath_, platform::CFile::Mode::Append)) return false;
+    if (firstPath_.empty()) firstPath_ = filePath_;
     if (file_.GetSize() > 0) return true;
     const std::string header =
         settings_.customHeader
@@ -314,7 +315,9 @@ std::vector<CLogMgrInstance::FoundFile> CLogMgrInstance::ScanFiles(const platfor
     return files;
 }
 
+// The file that tells how this run began stays: a clock that was not set yet has made it the oldest of all.
 bool CLogMgrInstance::DeleteOldFile(const FoundFile& file) {
     const CGrabSimpleCritSec guard(&writerMutex_, "DeleteOldFile");
-    return !EqualNoCase(file.path, filePath_) && platform::DeleteFile(file.path);
+    const bool isNeeded = EqualNoCase(file.path, firstPath_) || EqualNoCase(file.path, filePath_);
+    return !isNeeded && platform::DeleteFile(file.path);
 }

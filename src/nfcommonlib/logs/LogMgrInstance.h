@@ -89,7 +89,7 @@ private:
     platform::SystemTime day_ = {.year = 0};  // of the text that follows
     int rollIndex_ = 0;
     platform::CFile file_;
-    std::string filePath_;  // the last one written
+    std::string firstPath_, filePath_;  // the first file written, and the last
     int writtenBytes_ = 0;
 
     std::vector<CLogThrottle*> squelched_;

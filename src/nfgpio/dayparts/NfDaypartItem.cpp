@@ -105,7 +105,9 @@ WeeklyTime CNfDaypartItem::GetTime() const {
 std::optional<LocalSeconds> CNfDaypartItem::Evaluate(const CWallClock::Reading& clock) {
     selectors.CheckActionChanged();
     const auto due = due_.Evaluate(IsEnabled() ? std::optional(GetTime()) : std::nullopt, clock);
-    if (const auto missed = due_.GetMissed()) ReportMissed(*missed, "the clock was set past it, or the computer slept");
+    if (const auto missed = due_.GetMissed(); missed >= firstDue) {
+        ReportMissed(*missed, "the clock was set past it, or the computer slept");
+    }
     return due;
 }
 

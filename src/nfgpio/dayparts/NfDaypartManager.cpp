@@ -84,6 +84,7 @@ void CNfDaypartManager::ReportMissedByRestart(LocalSeconds now) const {
     for (size_t i = 0; i < events_.size(); ++i) {
         const std::string text = ReadProfileString(planPath_, kPlanSection, std::string(1, LetterOf(i)), "");
         const LocalSeconds time = ParseDateTimeToFileTime(text) / kFileTimePerSecond;
+        events_[i]->firstDue = time;
         const bool isPast = !text.empty() && time <= now;
         if (isPast && events_[i]->FindNext(time - 1) == time) events_[i]->ReportMissed(time, "the engine did not run");
     }

@@ -19,7 +19,7 @@ struct Milestone {
 constexpr Milestone kMilestones[] = {{3600, "1 hour"}, {86400, "1 day"}, {604800, "1 week"}, {2592000, "1 month"}};
 constexpr Milestone kTestMilestones[] = {{30, "30 secs"}, {60, "60 secs"}, {90, "90 secs"}, {120, "2 mins"}};
 constexpr size_t kOlderBackupsKept = 11;
-constexpr char kOwnNames[] = "2*-*-*_??????.zip";
+constexpr char kOwnNames[] = R"(????-??-??_??????.zip)";  // raw, or "??-" would be a trigraph
 
 // By the local time; a second later when two fall into one.
 std::string FindFreeName(const std::string& folder) {

@@ -8,7 +8,7 @@ namespace {
 constexpr uint32_t kSecond = 1000, kMinute = 60 * kSecond, kHour = 60 * kMinute, kDay = 24 * kHour;
 constexpr uint32_t kMilestonesMs[] = {3 * kSecond, 10 * kSecond, kMinute, 10 * kMinute, kHour, kDay, 7 * kDay};
 constexpr uint32_t kLongMs = (1U << 30) - 1;
-constexpr int64_t kMonth = int64_t{30} * kDay * 10000;  // as file time
+constexpr uint32_t kMonthMs = 30 * kDay;  // ticks last for 49
 
 }  // namespace
 
@@ -34,14 +34,14 @@ bool CNfUptime::IsAtLeast(uint32_t nowTick, uint32_t ms, uint32_t& remainingMs) 
     return false;
 }
 
-int CNfUptime::CheckMilestone(uint32_t nowTick, int64_t nowFileTime) {
+int CNfUptime::CheckMilestone(uint32_t nowTick) {
     if (!isStarted_) return 0;
     const uint32_t elapsed = Elapsed(nowTick);  // also sees in time that it has become long
     if (milestone_ < std::ssize(kMilestonesMs)) {
         if (elapsed < kMilestonesMs[milestone_]) return 0;
-    } else if (nowFileTime - monthBase_ <= kMonth) {
+    } else if (nowTick - monthBase_ <= kMonthMs) {
         return 0;
     }
-    if (milestone_ + 1 >= std::ssize(kMilestonesMs)) monthBase_ = nowFileTime;
+    if (milestone_ + 1 >= std::ssize(kMilestonesMs)) monthBase_ = nowTick;
     return ++milestone_;
 }

@@ -13,7 +13,7 @@ public:
     bool IsAtLeast(uint32_t nowTick, uint32_t ms, uint32_t& remainingMs);  // any thread
 
     // The number of the milestone that has just been reached, from 1; 0 when none was. One thread.
-    int CheckMilestone(uint32_t nowTick, int64_t nowFileTime);
+    int CheckMilestone(uint32_t nowTick);
 
 private:
     uint32_t Elapsed(uint32_t nowTick);  // ms, the largest value from 12 days on
@@ -22,5 +22,5 @@ private:
     std::atomic<bool> isLong_{false};
     std::atomic<uint32_t> base_{0};
     int milestone_ = 0;
-    int64_t monthBase_ = 0;
+    uint32_t monthBase_ = 0;
 };

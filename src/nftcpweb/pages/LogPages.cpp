@@ -12,6 +12,7 @@
 #include "platform/files/File.h"
 #include "platform/files/FileRights.h"
 #include "platform/text/TextCodec.h"
+#include "platform/threads/Clock.h"
 
 namespace {
 
@@ -89,7 +90,11 @@ void CLogPages::ShowLatestLogs(CNfHttpRequest& request) const {
             return !WildcardMatchNoCase("*.txt", file.name) && !WildcardMatchNoCase("*.log", file.name);
         });
         if (files.empty()) continue;
-        const platform::FileInfo& newest = *std::ranges::max_element(files, {}, &platform::FileInfo::name);
+        // Written last. A time that is still to come is from a clock that was wrong.
+        const auto rank = [now = platform::FileTimeNow()](const platform::FileInfo& file) {
+            return std::pair(file.writeTime <= now, file.writeTime);
+        };
+        const platform::FileInfo& newest = *std::ranges::max_element(files, {}, rank);
         page += MarkupRow({HtmlLinkTo(history + UrlPath(log.name + "/" + newest.name), newest.name) + "&nbsp;&nbsp;",
                            SizeCell(newest)});
     }

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <chrono>
 
-#include <errno.h>
 #include <time.h>
 
 #include "platform/system/TimeZones.h"
@@ -53,9 +52,11 @@ int64_t LocalOffsetSeconds(int64_t unixSeconds) {
 
 }  // namespace
 
+// By the computer's own quartz. The system's other monotonic clock runs up to a tenth too fast or too slow while a time
+// service corrects the calendar, and a sound card would seem to have lost its rate.
 int64_t MonotonicNs() {
     timespec now;
-    clock_gettime(CLOCK_MONOTONIC, &now);
+    clock_gettime(CLOCK_MONOTONIC_RAW, &now);
     return now.tv_sec * kNsPerSecond + now.tv_nsec;
 }
 
@@ -143,8 +144,9 @@ void SleepMs(uint32_t ms) {
 }
 
 void SleepUntilNs(int64_t monotonicNs) {
-    const timespec until = {monotonicNs / kNsPerSecond, monotonicNs % kNsPerSecond};
-    while (monotonicNs > 0 && clock_nanosleep(CLOCK_MONOTONIC, TIMER_ABSTIME, &until, nullptr) == EINTR) {
+    for (int64_t leftNs; (leftNs = monotonicNs - MonotonicNs()) > 0;) {
+        const timespec left = {leftNs / kNsPerSecond, leftNs % kNsPerSecond};
+        clock_nanosleep(CLOCK_MONOTONIC, 0, &left, nullptr);  // there is no waiting for the raw clock
     }
 }
 

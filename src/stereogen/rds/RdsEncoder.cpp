@@ -89,7 +89,7 @@ void RdsEncoder::SetTaTimeout(int seconds) {
 
 RdsGroupGenerator* RdsEncoder::ChooseGroup() {
     const int64_t localSeconds = (now_.utc + now_.localOffset) / kUnitsPerSecond;
-    const int minute = static_cast<int>(localSeconds / 60 % 60);
+    const int64_t minute = localSeconds / 60;
     if (clockTimeEnabled && localSeconds % 60 == 0 && minute != lastClockMinute_) {
         lastClockMinute_ = minute;
         return &clockTime_;

@@ -108,7 +108,7 @@ private:
 
     int psCounter_ = 0;
     int ptynCounter_ = 0;
-    int lastClockMinute_ = -1;
+    int64_t lastClockMinute_ = -1;
     int odaCounter_ = 0;
     int eonCounter_ = 0;
     int slowLabelingCounter_ = 0;

@@ -114,13 +114,16 @@ TEST_F(LogMgr, KeepsItsLimitsOverWeeks) {
         files.back().name.starts_with(FormatString("Event_%04i-%02i-%02i", today.year, today.month, today.day)));
 }
 
-TEST_F(LogMgr, AClockThatJumpsAheadLeavesTheFilesOfTheLastDays) {
+TEST_F(LogMgr, AClockThatJumpsAheadLeavesTheStartAndTheFilesOfTheLastDays) {
     AddLog("Event").keepDays = 3;
     ASSERT_TRUE(platform::MakeFolders(folder_ + "/Event logs"));
     const auto nameOf = [&](int day) { return folder_ + FormatString("/Event logs/Event_2024-03-%02i.log.txt", day); };
     for (int day = 1; day <= 9; ++day) ASSERT_TRUE(platform::WriteWholeFile(nameOf(day), "x"));
     config.periodMs = 1;
     Start();
+    platform::SetCalendarOffsetForTest(-20 * 365 * kDay);
+    client.Log(kLogInfo, "the clock is not set yet");
+    platform::SetCalendarOffsetForTest(0);
     client.Log(kLogInfo, "years later");
     manager.Flush();
     manager.StartThread(folder_);
@@ -129,6 +132,7 @@ TEST_F(LogMgr, AClockThatJumpsAheadLeavesTheFilesOfTheLastDays) {
         return !platform::GetFileInfo(nameOf(6));
     }));
     for (const int day : {7, 8, 9}) EXPECT_TRUE(platform::GetFileInfo(nameOf(day))) << day;
+    EXPECT_NE(ReadAll("Event logs").find("the clock is not set yet"), std::string::npos);
 }
 
 TEST_F(LogMgr, DropsADaysOldestPiecesFirst) {

@@ -15,8 +15,7 @@ TEST(Uptime, MilestonesOfAYearOnTheAir) {
     uptime.Start(start);
     std::vector<uint64_t> reached;
     for (uint64_t ms = 0; ms < 100 * kDay; ms += kMinute / 20) {
-        const auto fileTime = static_cast<int64_t>(ms * 10000);
-        if (uptime.CheckMilestone(start + static_cast<uint32_t>(ms), fileTime) != 0) reached.push_back(ms / kSecond);
+        if (uptime.CheckMilestone(start + static_cast<uint32_t>(ms)) != 0) reached.push_back(ms / kSecond);
     }
     const uint64_t week = 7 * kDay / kSecond, month = 30 * kDay / kSecond;
     EXPECT_EQ(reached, (std::vector<uint64_t>{3, 12, 60, 600, 3600, 86400, week, week + month + 3, week + 2 * month + 6,

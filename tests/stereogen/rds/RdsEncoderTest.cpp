@@ -122,6 +122,12 @@ TEST(RdsEncoder, SendsTheClockOnceAtEachFullMinute) {
         EXPECT_EQ(text, shown);
         EXPECT_THAT(sentAt, ElementsAre(341, 341 + 685));  // the first to end after 30 and 90 seconds
     }
+    RdsTestBench bench(59);
+    bench.NextOfType(k4A);
+    bench.SetClockBack(2);
+    EXPECT_THAT(bench.TakeTypes(100), testing::Not(HasSubstr("4A"))) << "the same minute";
+    bench.SetClockBack(3608);
+    EXPECT_THAT(bench.TakeTypes(100), HasSubstr("4A")) << "the same minute of another hour";
 }
 
 TEST(RdsEncoder, EndsAForgottenTrafficAnnouncement) {

@@ -57,6 +57,8 @@ public:
         return group;
     }
 
+    void SetClockBack(int seconds) { now_.utc -= seconds * platform::kFileTimePerSecond; }
+
 private:
     RdsWallTime now_;
 

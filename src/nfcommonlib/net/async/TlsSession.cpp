@@ -89,8 +89,8 @@ CTlsSession::Result CTlsSession::Handshake(platform::CSocket& socket) {
     }
     if (Finish(SSL_connect(ssl_->handle)) > 0) return Result::Done;
     if (wouldBlock_) return Result::Pending;
-    errorText_ = SSL_get_verify_result(ssl_->handle) != X509_V_OK ? "certificate of host not trusted"
-                                                                  : "no secure connection to host";
+    const long verdict = SSL_get_verify_result(ssl_->handle);
+    errorText_ = verdict == X509_V_OK ? "no secure connection to host" : X509_verify_cert_error_string(verdict);
     return Result::Failed;
 }
 
