@@ -64,7 +64,8 @@ void CTrevoParamsNf::Declare(CNfBuilder& builder) {
          .min = -30,
          .max = 120,
          .scale = 10,
-         .field = NfField<&Values::powerLimit>},
+         .field = NfField<&Values::powerLimit>,
+         .gray = {{NfGray::Equal, "mpx_power_limit_on", 0}}},
     };
     builder_ = &builder;
     values_.Declarer(builder).Declare(kRows);

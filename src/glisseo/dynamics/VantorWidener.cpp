@@ -12,6 +12,7 @@ namespace {
 constexpr int32_t kEqual = 4096;  // as much side as mid
 constexpr int32_t kLongestSilence = 0xFFFFFF;
 constexpr int kUpdateInterval = 17;  // samples
+constexpr int kGlideSteps = 256;     // updates in which moved limits change the gain by a factor of e
 
 int32_t SpeedOf(int32_t index, double atMiddle) {
     return TruncateToInt32(std::pow(8.0, (index - 50) / 50.0) * atMiddle);
@@ -63,6 +64,9 @@ void CVantorWidener::UpdateGain(const Targets& targets) {
     count(sideSilence_, side >= 10 && width >= 512);
 
     const bool programme = midSilence_ < targets.silenceLimit && sideSilence_ < targets.silenceLimit;
+    // Limits that have moved past the gain are approached, since a jump of the side signal clicks.
+    const int32_t step = gain_ / kGlideSteps;
+    const int32_t highest = std::max(maximumGain_, gain_ - step), lowest = std::min(minimumGain_, gain_ + step);
     const int64_t part = gain_ >> 4;
     const auto narrowing = static_cast<int32_t>(part * narrowingSpeed_ >> (width > targets.wide ? 16
                                                                            : programme          ? 18
@@ -73,7 +77,7 @@ void CVantorWidener::UpdateGain(const Targets& targets) {
         gain_ += static_cast<int32_t>(part * wideningSpeed_ >> (width < targets.narrow ? 16 : 18));
     else if (!programme && gain_ > kUnityGain)
         gain_ -= narrowing;
-    gain_ = std::max(std::min(gain_, maximumGain_), minimumGain_);
+    gain_ = std::max(std::min(gain_, highest), lowest);
 }
 
 void CVantorWidener::Process(int32_t* const* channels, int count) {

@@ -48,3 +48,32 @@ TEST(VantorWidener, BringsTheWidthToItsTarget) {
         EXPECT_NEAR(WidthAfter(each.settings, each.before), each.after, each.tolerance)
             << each.settings.targetWidth << ", " << each.before;
 }
+
+// An operator drags "Max Gain" or "Max Gain Reduction" to 0 dB while the gain is at that limit.
+TEST(VantorWidener, GlidesToLimitsThatHaveMoved) {
+    const struct {
+        VantorWidenerSettings settings;
+        float side;
+    } cases[] = {{{.targetWidth = 100, .maxGain = 18}, 0.2F}, {{.targetWidth = -100, .maxAttenuation = 18}, 2}};
+    for (const auto& each : cases) {
+        CVantorWidener widener;
+        widener.Init(kWidenerRate, true);
+        const auto play = [&](int count) {
+            const std::vector<float> tone = signals::Sine(count, 1000, kWidenerRate, 1000000);
+            Rows rows(2);
+            for (const float mid : tone) {
+                rows[0].push_back(static_cast<int32_t>(mid * (1 + each.side)));
+                rows[1].push_back(static_cast<int32_t>(mid * (1 - each.side)));
+            }
+            int32_t* const channels[] = {rows[0].data(), rows[1].data()};
+            widener.Process(channels, count);
+            return static_cast<double>(widener.GetGain()) / kUnityGain;
+        };
+        widener.ApplySettings(each.settings);
+        const double before = play(5 * kWidenerRate);
+        EXPECT_NEAR(std::abs(signals::Db(before)), 18, 0.1);
+        widener.ApplySettings({.targetWidth = each.settings.targetWidth, .maxGain = 0});
+        EXPECT_NEAR(play(48) / before, 1, 0.02);
+        EXPECT_NEAR(play(kWidenerRate), 1, 0.001);
+    }
+}
