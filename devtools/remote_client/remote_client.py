@@ -2,7 +2,8 @@
 """A small client of the remote-control link that shares no code with the engine.
 
     remote_client.py HOST[:PORT] list [PATH]          every parameter with its path and value, or one with its choices
-    remote_client.py HOST[:PORT] set PATH TEXT        PATH as listed, or a key. A choice by its name, number or beginning
+    remote_client.py HOST[:PORT] set PATH TEXT        PATH as listed, or a key that no other has. TEXT as listed, or as
+                                                      it is shown ("9.0 %"). A choice by its name, number or beginning
     remote_client.py HOST[:PORT] run KEY              presses a button, such as "exit" in recovery mode
     remote_client.py HOST[:PORT] backup FILE.zip
     remote_client.py HOST[:PORT] restore FILE.zip
@@ -31,10 +32,12 @@ UPDATE_FILE, BACKUP_FILE, BLOCK_BYTES = 0x33E0229, 0x33E022A, 65536
 PING_MARKER = 0xF59485F3
 GET, SET, DONE = 323, 325, 3
 LABEL = 4  # a control that may say all in its title
+INTEGER_TYPES, FLOAT_TYPE = range(1, 6), 6
 REFUSALS = {888850: "this client is too old", 888851: "wrong password", 888852: "the unit has no password yet"}
 
 # Items of runs.
-INDEX, CONTROL, INSTANCE, CORE, RAW_VALUE, FLAGS, KEY, TITLE, TEXT = 2, 3, 4, 5, 13, 15, 23, 26, 27
+INDEX, CONTROL, INSTANCE, CORE, DATA_TYPE, SCALE, OFFSET, RAW_VALUE, FLAGS, KEY = 2, 3, 4, 5, 6, 11, 12, 13, 15, 23
+TITLE, TEXT = 26, 27
 REQUEST_CODE, REQUEST_STATUS, LINK_RATE = 33, 35, 117
 PARAMETER_COUNT, PARAMETER, PARAMETER_COUNT_AGAIN, ACCESS_LEVEL, VIS_LIST_MEMBERS = 100, 304, 310, 311, 705
 CHOICE, CHOICE_NAME, CHOICE_VALUE = 48, 600, 601  # titles have such names too
@@ -70,6 +73,18 @@ def items(run, counts_of_raw_words=()):
         if number in counts_of_raw_words:
             at += 4 * value
         yield number, value
+
+
+def value_of(parameter):
+    """A text, or a number as it is set."""
+    if TEXT in parameter or parameter[DATA_TYPE] in INTEGER_TYPES:
+        return parameter.get(TEXT, parameter.get(RAW_VALUE, 0))
+    if parameter[DATA_TYPE] == FLOAT_TYPE:
+        (scale,), (offset,) = (struct.unpack("<f", parameter.get(tag, struct.pack("<f", default)))
+                               for tag, default in ((SCALE, 1), (OFFSET, 0)))
+        return round(parameter.get(RAW_VALUE, 0) / scale + offset, 6)
+    titles = items(parameter.get(TITLE, b"")) if parameter[CONTROL] == LABEL else ()
+    return next((text for number, text in titles if number == CHOICE_NAME), "")  # the longest
 
 
 class Link:
@@ -127,9 +142,7 @@ class Link:
         """The lines that show all parameters, or those of this path or key with their choices."""
         for path, parameter in self.parameters.items():
             if wanted in ("", path, parameter[KEY]):
-                titles = items(parameter.get(TITLE, b"")) if parameter.get(CONTROL) == LABEL else ()
-                title = next((text for number, text in titles if number == CHOICE_NAME), "")  # the longest
-                yield f"{path} = {parameter.get(TEXT, parameter.get(RAW_VALUE, title))}"
+                yield f"{path} = {value_of(parameter)}"
                 for value, name in self.choices[path].items() if wanted else ():
                     yield f"  {'*' if value == parameter.get(RAW_VALUE, 0) else ' '} {value}  {name}"
 
@@ -193,6 +206,9 @@ def main(address=None, command=None, *arguments):
         print("\n".join(Link(address).describe(*arguments)) or sys.exit(f"{arguments[0]} is unknown."))
     elif command == "set" and len(arguments) == 2:
         link = Link(address)
+        paths = [path for path, parameter in link.parameters.items() if parameter[KEY] == arguments[0]]
+        if len(paths) > 1:
+            sys.exit("Several have this key: " + " ".join(paths))
         link.request(SET, *arguments)
         print(arguments[0], "=", link.request(GET, arguments[0]))
     elif command == "run" and len(arguments) == 1:

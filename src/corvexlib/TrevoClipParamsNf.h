@@ -67,7 +67,7 @@ private:
     struct OldValues {
         int32_t version = 1;
         float shapeFrequency = 160, shapeStrength = 0.5F;
-        float bassClipAt = 0.8F, neverRaiseAbove = 0.89F;
+        float bassClipAt = 0.79F, neverRaiseAbove = 0.89F;  // as the defaults of today's settings, -2.0 and -1.0 dB
         float bassDelay = 0.037F, bassDelayMaxLevel = 1;
     };
     static constexpr int kPresentVersion = 2;

@@ -1,12 +1,9 @@
 #include <algorithm>
-#include <cmath>
-#include <cstdlib>
 #include <memory>
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/presets/NfPresetManager.h"
-#include "newframeworklib/texts/TypedTexts.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "newframeworklib/tree/NfScriptAccess.h"
@@ -58,7 +55,7 @@ std::string DescribeTitle(const char* label, const CStringAbbr& title) {
 //     /CVX/io/gain          show it              /CVX/io/gain=5     set it, also with "?set=5"
 //     /CVX/io/gain%3f       its value as text    /CVX/io/gain+=5    "-=" likewise, "<=" and ">=" only raise or lower it
 struct ParameterRequest {
-    enum class Operation { Show, Read, Set, Add, Raise, Lower };
+    enum class Operation { Show, Read, Set };
 
     ParameterRequest(std::string path, const std::string& query) : name(std::move(path)) {
         const size_t equals = name.find('=');
@@ -76,24 +73,21 @@ struct ParameterRequest {
         }
     }
 
-    bool IsDelta() const { return operation > Operation::Set; }
-    bool IsChange() const { return operation >= Operation::Set; }
+    bool IsChange() const { return operation == Operation::Set; }
 
     std::string name;
     std::string argument;  // the value, or what to read
     Operation operation = Operation::Show;
+    char step = 0;  // the sign before "=", if there is one
     bool hasPathValue = false;
 
 private:
     void ParseOperator(size_t equals) {
         argument = platform::TextFromOutside(name.substr(equals + 1));
-        const char before = equals >= 2 ? name[equals - 1] : '\0';
         operation = Operation::Set;
-        if (before == '+' || before == '-') operation = Operation::Add;
-        if (before == '-') argument.insert(0, 1, '-');
-        if (before == '<') operation = Operation::Raise;
-        if (before == '>') operation = Operation::Lower;
-        name.resize(IsDelta() ? equals - 1 : equals);
+        const bool isStep = equals >= 2 && std::string_view("+-<>").find(name[equals - 1]) != std::string_view::npos;
+        if (isStep) step = name[equals - 1];
+        name.resize(equals - isStep);
     }
 };
 
@@ -101,33 +95,17 @@ private:
 std::string DescribeChange(const CNfParameter& parameter, const ParameterRequest& request) {
     CStringAbbr title;
     parameter.GetTitleWithoutValue(title);
-    if (request.IsDelta() || parameter.controlType == nfcommand) return title.GetLongestText();
+    if (request.step || parameter.controlType == nfcommand) return title.GetLongestText();
     const std::string value =
         IsPasswordParameter(parameter) ? std::string(request.argument.size(), '*') : request.argument;
     return title.GetLongestText() + ": " + (value.empty() ? "(none)" : value);
 }
 
-// The new raw value after a step, or within a limit. Steps are raw units, limits are values as the pages show them.
-int32_t ApplyDelta(const CNfParameter& parameter, const ParameterRequest& request) {
-    using Operation = ParameterRequest::Operation;
-    const bool isScaled = parameter.dataType == nffloat && request.operation != Operation::Add;
-    const double number = std::strtod(request.argument.c_str(), nullptr);
-    const double raw = isScaled ? std::round((number - parameter.offset) * parameter.scale) : std::trunc(number);
-    const int64_t current = parameter.GetValueToStepFrom();
-    const int64_t argument =
-        std::isfinite(raw) ? static_cast<int64_t>(std::clamp<double>(raw, INT32_MIN, INT32_MAX)) : 0;
-    const int64_t value = request.operation == Operation::Add     ? current + argument
-                          : request.operation == Operation::Raise ? std::max(current, argument)
-                                                                  : std::min(current, argument);
-    if (parameter.controlType == nftoggle) return static_cast<int32_t>(value % 2);
-    const int64_t a = parameter.minValue, b = parameter.maxValue;
-    return static_cast<int32_t>(std::clamp(value, std::min(a, b), std::max(a, b)));
-}
-
-std::string SetParameter(CNfParameter& parameter, const std::string& value, bool isDirect, WebLogins logins,
+std::string SetParameter(CNfParameter& parameter, char step, const std::string& value, bool isDirect, WebLogins logins,
                          const std::string& shown) {
     const std::string name = HtmlText(parameter.GetLookupName());
-    const NfOrderResult result = NfSetByScript(parameter, value, isDirect);
+    const NfOrderResult result =
+        step ? NfStepByScript(parameter, step, value) : NfSetByScript(parameter, value, isDirect);
     if (parameter.controlType == nfcommand) {
         return "Success: " + name + " triggered" + (value.empty() ? "" : " (Payload: \"" + HtmlText(value) + "\")");
     }
@@ -226,7 +204,7 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
         const std::string text = GetWebValueText(parameter, logins), sent = platform::TextForOutside(text);
         return connection.SendMemory(sent == text ? "text/plain" : "text/plain; charset=utf-8", sent);
     }
-    if (request.IsDelta() && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
+    if (request.step && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
     }
     if (request.operation == Operation::Show && connection.GetRequest().contentLength > 0) {
@@ -250,16 +228,13 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     const std::string name = HtmlText(parameter.GetLookupName());
     const auto state = [&] { return name + "==<b>\"" + HtmlText(GetWebValueText(parameter, logins)) + "\"</b>"; };
     std::string result = parameter.controlType == nfcommand ? name : state();
-    if (request.operation == Operation::Set) {
+    if (request.IsChange()) {
         // Seen without the login and sent back, an address keeps it.
         const std::string seen = platform::TextFromOutside(GetWebValueText(parameter, WebLogins::Masked));
         const bool isSame = NfGetSecret(parameter) == NfSecret::Login &&
                             platform::Utf8FromText(request.argument) == platform::Utf8FromText(seen);
         const std::string value = isSame ? parameter.GetValueText() : request.argument;
-        result = SetParameter(parameter, value, isDirect, logins, result);
-    } else if (request.IsDelta() && parameter.IsEditable() && IsPlainNumber(request.argument)) {
-        parameter.SetValue(nullptr, ApplyDelta(parameter, request), NF_UNATTENDED);
-        result = "Success: " + state();
+        result = SetParameter(parameter, request.step, value, isDirect, logins, result);
     }
     connection.SendMemory("text/html", BuildParameterPage(hostPrefix, parameter, logins, result), kNoForeignFrame);
 }

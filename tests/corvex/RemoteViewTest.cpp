@@ -11,6 +11,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfValueFormat.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "newframeworklib/vis/NfVisList.h"
 #include "newframeworklib/vis/graph/NfVisGraph.h"
 #include "newframeworklib/vis/meters/NfVisMeters.h"
@@ -207,6 +208,30 @@ TEST_F(RemoteView, EverythingHasItsHelp) {
     CNfTcpClient config;
     ASSERT_TRUE(Connect(config, *engine_, "configuration"));
     ExpectHelpForEverything(config);
+}
+
+// Sent back as it is shown, or as a script reads it, every position of every control comes back the same.
+TEST_F(RemoteView, EveryShownValueCanBeSent) {
+    constexpr int kPositions = 8;
+    Faults faults;
+    for (int i = 0; i < tree.GetParameterCount(); ++i) {
+        const CNfParameter& item = *tree.GetParameter(i);
+        const bool isSlider = item.controlType == nfslider;
+        if (item.GetLinkMaster() || !item.IsEditable() || (!isSlider && item.controlType != nftoggle)) continue;
+        CNfParameter copy(item);
+        const int32_t low = item.minValue, high = isSlider ? +item.maxValue : 1;
+        for (int position = 0; position <= kPositions; ++position) {
+            const int32_t raw = low + (high - low) * position / kPositions;
+            copy.SetQuiet(raw);
+            const std::string shown = copy.GetDisplayText().GetLongestText();
+            for (const std::string& text : {copy.GetValueText(), shown}) {
+                copy.SetQuiet(raw == low ? high : low);
+                if (NfSetByScript(copy, text) != NfOrderResult::Done || copy.GetDisplayText().GetLongestText() != shown)
+                    faults.insert(item.key + " took " + text + " for " + copy.GetDisplayText().GetLongestText());
+            }
+        }
+    }
+    for (const std::string& fault : faults) ADD_FAILURE() << fault;
 }
 
 TEST_F(RemoteView, MetersAndGraphsShowTheProgramme) {

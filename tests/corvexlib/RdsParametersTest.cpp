@@ -309,6 +309,7 @@ TEST(RdsParameterSet, MigratesTheDecimalPi) {
         settings.FindOrAddSection("CVX: rds")->FindOrAddItemWith("rds_pi", decimal);
         CEngineBench engine([&](Corvex_Trevo_RDS_Setup& setup) { setup.builder->primaryFile = &settings; });
         EXPECT_EQ(engine.Get(kRdsCore, "rds_pi_hex").GetValueText(), hexadecimal);
+        EXPECT_EQ(NfSetByScript(engine.Get(kRdsCore, "rds_pi"), "D314"), NfOrderResult::ReadOnly);
         EXPECT_EQ(engine.Get(kRdsCore, "rds_pi").GetValueText(), "");
     }
 }

@@ -34,6 +34,7 @@ protected:
 
 TEST_F(ClipperPresets, OldOnesAreConvertedEachTime) {
     WritePreset("Old", "bass_clip_at=0.5\nbass_never_raise_above=0.7\nbass_delay=0.1\nbass_shape_frequency=100\n");
+    WritePreset("Bare", "");
     WritePreset("New", "clip_preset_version=2\nbass_protect_thresh=-1.5\n");
     Start();
     for (int round = 0; round < 2; ++round) {
@@ -48,6 +49,8 @@ TEST_F(ClipperPresets, OldOnesAreConvertedEachTime) {
         Load("New");
         EXPECT_NEAR(set_.GetValues().protectionThreshold, -1.5, 0.01);
         EXPECT_NEAR(set_.GetValues().clipThreshold, -1, 0.01);
+        Load("Bare");
+        EXPECT_NEAR(set_.GetValues().protectionThreshold, -2, 0.01) << "the default";
     }
     EXPECT_GE(changes_, 4);
 }

@@ -163,8 +163,10 @@ constexpr NfRow kMonoLevel{.key = "rds_level_mono",
                            .id = kRdsLevelMono,
                            .atValue = {"Injection Level (Mono): Same|Inj Level (Mono): Same|Mono: Same", -1}};
 
+// Only old settings files bring it.
 constexpr NfRow HiddenPi() {
     NfRow row = Always(Code(-1, "rds_pi", "PI Decimal - OBSOLETE"));
+    row.set = row.set | NfFlag::ReadOnly;
     row.clear = NfFlag::Visible;
     return row;
 }

@@ -113,7 +113,8 @@ public:
     // A number is held as an integer, its raw value. What changes it answers whether it did.
     bool SetValue(CNfParameterCallback* sender, int32_t raw, int setFlags = 0);
     bool SetValueFloat(CNfParameterCallback* sender, double x, int setFlags = 0);
-    // A choice by identifier, number or title; "On", "Off"; a number; a text.
+    // A choice by identifier, number or title; "On", "Off"; a plain number, as GetValueText has it; a value as it is
+    // shown, with its unit; a text.
     bool SetValueText(CNfParameterCallback* sender, const std::string& text, int setFlags = 0);
     bool SetRaw(int32_t raw, int setFlags = 0) override { return SetValue(nullptr, raw, setFlags); }
     bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }
@@ -127,6 +128,7 @@ public:
     // Stricter, for what an operator or a script types: the whole text is a value that this parameter can have. Only a
     // slider takes a number beyond its range, as the end of that range.
     bool Accepts(const std::string& text) const;
+    std::optional<int32_t> RawFromTypedText(const std::string& text) const;  // of one that holds a number
 
     int32_t GetValue() const override;
     double GetFloatValue() const;               // x = raw / scale + offset
@@ -250,6 +252,8 @@ private:
 
     // What a text means for a number or choice; none when it means nothing.
     std::optional<int32_t> RawFromText(const std::string& text) const;
+    std::optional<int32_t> RawFromNumber(const std::string& text) const;
+    std::optional<int32_t> RawFromShownText(const std::string& text) const;
     std::optional<int32_t> RawFromSavedText(const std::string& text) const;
     std::optional<int32_t> ChoiceFromText(const std::string& text, bool isWhole) const;
     std::string FormatRaw(int32_t raw) const;

@@ -1,11 +1,25 @@
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/texts/NfExpression.h"
 #include "newframeworklib/texts/NfValueFormat.h"
+#include "newframeworklib/texts/TypedTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/text/Format.h"
+
+namespace {
+
+// "Off" of "Depth: Off".
+std::string ValuePartOf(const std::string& valueTitle) {
+    const size_t colon = valueTitle.find(": ");
+    return colon == std::string::npos ? valueTitle : valueTitle.substr(colon + 2);
+}
+
+}  // namespace
 
 CNfTitle CNfParameter::GetTitle() const {
     const CNfTextGuard guard("GetTitle");
@@ -62,6 +76,39 @@ std::string CNfParameter::FillTitle(const std::string& variant, size_t from, int
            WithoutEscapes(std::string_view(variant).substr(place->end));
 }
 
+// The other way round, by making the texts of all steps: the one that reads the same or, of a number with its unit, the
+// nearest.
+std::optional<int32_t> CNfParameter::RawFromShownText(const std::string& text) const {
+    constexpr int64_t kMostSteps = 100000;  // what has more is no slider, and shows its raw value
+    const int64_t low = std::min<int32_t>(minValue, maxValue), high = std::max<int32_t>(minValue, maxValue);
+    if (!HoldsNumber() || high - low > kMostSteps) return std::nullopt;
+    if (EqualNoCase(text, GetDisplayText().GetLongestText())) return GetValue();  // of several steps, stay on this one
+    std::string own;
+    {
+        const CNfTextGuard guard("RawFromShownText");
+        own = title.first.GetLongestText();
+        for (const ValueTitle& valueTitle : valueTitles) {
+            if (EqualNoCase(text, ValuePartOf(valueTitle.title.GetLongestText()))) return valueTitle.value;
+        }
+    }
+    const std::optional<NfPlaceholder> place = FindPlaceholder(own);
+    const std::optional<NfLeadingNumber> typed = FindLeadingNumber(text);
+    std::optional<int32_t> nearest;
+    std::pair least(std::numeric_limits<double>::infinity(), 0.0);
+    for (int64_t step = low; step <= high; ++step) {
+        const auto raw = static_cast<int32_t>(step);
+        const CNfTextGuard guard("RawFromShownText");  // for one step only: there may be thousands
+        const std::string shown = place ? FillTitle(own, place->begin, raw, {}) : ShownText(raw);
+        const double display = ParameterCurveToDisplay(FloatOf(raw), curve, curveArg);
+        // Where several steps read "25 Hz", the second number finds the one that is.
+        const std::pair distance(DistanceFromShown(text, shown), typed ? std::abs(display - typed->number) : 0);
+        if (distance >= least) continue;
+        least = distance;
+        nearest = raw;
+    }
+    return nearest;
+}
+
 CStringAbbr CNfParameter::GetDisplayText(int option) const {
     const CNfParameter& p = *GetTopMaster();
     const int32_t raw = option == 1 ? p.GetStoredValue() : p.GetValue();
@@ -69,10 +116,7 @@ CStringAbbr CNfParameter::GetDisplayText(int option) const {
     const CNfTextGuard guard("GetDisplayText");
     for (const ValueTitle& valueTitle : p.valueTitles) {
         if (valueTitle.value != raw || p.HoldsText()) continue;
-        for (const std::string& variant : valueTitle.title.Variants) {
-            const size_t colon = variant.find(": ");
-            out.Add(colon == std::string::npos ? variant : variant.substr(colon + 2));
-        }
+        for (const std::string& variant : valueTitle.title.Variants) out.Add(ValuePartOf(variant));
         return out;
     }
     if (p.HoldsText()) {

@@ -45,18 +45,24 @@ std::string CNfParameter::GetStoredValueText() const {
     return p.FormatRaw(p.stored_);
 }
 
-std::optional<int32_t> CNfParameter::RawFromText(const std::string& text) const {
+std::optional<int32_t> CNfParameter::RawFromNumber(const std::string& text) const {
+    const std::optional<NfLeadingNumber> found = FindLeadingNumber(text);
+    if (!found) return std::nullopt;
+    if (dataType == nffloat) return RawOf(found->number);
+    return static_cast<int32_t>(std::clamp(found->number, -0x1p31, 0x1p31 - 1));
+}
+
+std::optional<int32_t> CNfParameter::RawFromTypedText(const std::string& text) const {
+    if (linkMaster_) return GetTopMaster()->RawFromTypedText(text);
     if (controlType == nfmultistring) return ChoiceFromText(text, false);
     if (controlType == nftoggle && EqualNoCase(text, "On")) return 1;
     if (controlType == nftoggle && EqualNoCase(text, "Off")) return 0;
-    const size_t start = text.find_first_not_of(" \t");
-    if (start == std::string::npos) return std::nullopt;
-    const char* from = text.c_str() + start + (text[start] == '+' ? 1 : 0);
-    double number = 0;
-    const std::errc error = std::from_chars(from, text.c_str() + text.size(), number, std::chars_format::fixed).ec;
-    if (error != std::errc() || !std::isfinite(number)) return std::nullopt;  // "info" begins with a number, too
-    if (dataType == nffloat) return RawOf(number);
-    return static_cast<int32_t>(std::clamp(number, -0x1p31, 0x1p31 - 1));
+    return IsPlainNumber(text) ? RawFromNumber(text) : RawFromShownText(text);
+}
+
+std::optional<int32_t> CNfParameter::RawFromText(const std::string& text) const {
+    const std::optional<int32_t> raw = RawFromTypedText(text);
+    return raw || controlType == nfmultistring ? raw : RawFromNumber(text);
 }
 
 // A saved choice that is missing now must not become another whose title begins alike.
@@ -72,10 +78,10 @@ bool CNfParameter::Understands(const std::string& text) const {
 bool CNfParameter::Accepts(const std::string& text) const {
     if (linkMaster_) return GetTopMaster()->Accepts(text);
     if (!HoldsNumber()) return !isValidText || isValidText(text);
-    const std::optional<int32_t> raw = RawFromText(text);
+    const std::optional<int32_t> raw = RawFromTypedText(text);
     if (!raw) return Has(NfFlag::StoreByIdentifier) && text == GetValueText();
     if (controlType == nfmultistring) return HasChoice(*this, *raw);
-    return controlType == nftoggle || (IsPlainNumber(text) && (controlType == nfslider || Clamp(*raw) == *raw));
+    return controlType == nftoggle || controlType == nfslider || Clamp(*raw) == *raw;
 }
 
 bool CNfParameter::SetValueText(CNfParameterCallback* sender, const std::string& text, int setFlags) {

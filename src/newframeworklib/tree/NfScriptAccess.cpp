@@ -1,6 +1,9 @@
 #include "newframeworklib/tree/NfScriptAccess.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <optional>
 
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/presets/NfPresetManager.h"
@@ -39,6 +42,28 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
                              : parameter.HoldsText()        ? platform::SettingFromText(value)
                                                             : value;
     parameter.SetValueText(nullptr, text, NF_UNATTENDED);
+    return NfOrderResult::Done;
+}
+
+NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std::string& value) {
+    const bool isToggle = parameter.controlType == nftoggle, isPlain = IsPlainNumber(value);
+    if (IsReadOut(parameter) || (parameter.controlType != nfslider && !isToggle)) return NfOrderResult::ReadOnly;
+    std::optional<int64_t> number;
+    if (operation == '<' || operation == '>') {
+        number = parameter.RawFromTypedText(value);
+        // Of some sliders the shown value falls while the raw one rises.
+        if (!isPlain && parameter.minValue > parameter.maxValue) operation = operation == '<' ? '>' : '<';
+    } else if (isPlain) {
+        number = std::clamp<int64_t>(std::strtoll(value.c_str(), nullptr, 10), INT32_MIN, INT32_MAX);
+    }
+    if (!number) return NfOrderResult::NoSuchValue;
+    const int64_t present = parameter.GetValueToStepFrom();
+    const int64_t result = operation == '+'   ? present + *number
+                           : operation == '-' ? present - *number
+                           : operation == '<' ? std::max(present, *number)
+                                              : std::min(present, *number);
+    const int64_t raw = isToggle ? result % 2 : std::clamp<int64_t>(result, INT32_MIN, INT32_MAX);
+    parameter.SetValue(nullptr, static_cast<int32_t>(raw), NF_UNATTENDED);
     return NfOrderResult::Done;
 }
 

@@ -27,7 +27,10 @@ enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
 // Runs a command, or sets a value that the parameter can have. What the engine itself shows is no setting; with
 // isDirect its texts are, for a script that fills one.
 [[nodiscard]] NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, bool isDirect = false);
-// The same, but the name of a preset loads that preset.
+// '+' and '-' move a slider or toggle by a number of steps. '<' raises it to at least this value and '>' lowers it to
+// at most, and they read the value as NfSetByScript does.
+[[nodiscard]] NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std::string& value);
+// Like NfSetByScript, but the name of a preset loads that preset.
 [[nodiscard]] NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter,
                                                 const std::string& value);
 // A preset may have its name as it was typed in Farview, or in UTF-8 from an editor.

@@ -1,7 +1,6 @@
 #include "nfprocbase/network/NfUDP.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <sstream>
 #include <vector>
 
@@ -43,18 +42,6 @@ Command Parse(const std::string& text) {
     if (equals == line.npos) return {line, line};
     const bool isStep = equals >= 2 && std::string_view("+-<>").find(line[equals - 1]) != std::string_view::npos;
     return {line.substr(0, equals - isStep), WithoutQuotes(line.substr(equals + 1)), isStep ? line[equals - 1] : '='};
-}
-
-void Step(CNfParameter& parameter, const Command& command) {
-    if (parameter.controlType != nfslider && parameter.controlType != nftoggle) return;
-    const int64_t present = parameter.GetValueToStepFrom();
-    const auto number = std::clamp<int64_t>(std::strtoll(command.value.c_str(), nullptr, 10), INT32_MIN, INT32_MAX);
-    int64_t result = command.operation == '+'   ? present + number
-                     : command.operation == '-' ? present - number
-                     : command.operation == '<' ? std::max(present, number)
-                                                : std::min(present, number);
-    if (parameter.controlType == nftoggle) result = std::max<int64_t>(result % 2, 0);
-    parameter.SetValue(nullptr, static_cast<int32_t>(std::clamp<int64_t>(result, INT32_MIN, INT32_MAX)), NF_UNATTENDED);
 }
 
 bool DoesWhitelistNameOthers() {
@@ -131,9 +118,8 @@ void CNfUDP::ApplyLine(const std::string& line, NfCaller caller) {
         return;
     }
     DebugPrintf("received packet... '%s'\n", parameter->GetPath().c_str());  // the value may be a password
-    if (command.operation != '=') {
-        Step(*parameter, command);
-    } else if (NfSetOrLoadByScript(*tree_, *parameter, command.value) != NfOrderResult::Done) {
-        DebugPrintf("not a setting, or none of its values\n");
-    }
+    const NfOrderResult result = command.operation == '='
+                                     ? NfSetOrLoadByScript(*tree_, *parameter, command.value)
+                                     : NfStepByScript(*parameter, command.operation, command.value);
+    if (result != NfOrderResult::Done) DebugPrintf("not a setting, or none of its values\n");
 }

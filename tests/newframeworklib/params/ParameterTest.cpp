@@ -254,6 +254,36 @@ TEST(Parameter, TitlesWithValues) {
     EXPECT_EQ(p.GetDisplayText().Get(0), "3.0 dB");
 }
 
+// RemoteView.EveryShownValueCanBeSent has the whole engine's. These are typed by people.
+TEST(Parameter, AUnitMakesAValueUnmistakable) {
+    constexpr int kRefused = 7;
+    const struct {
+        const char* title;
+        int curve;
+        const char* typed;
+        int raw;
+    } kCases[] = {
+        {"Freq: %.0f Hz", 45, "664 Hz", 50},      {"Freq: %.0f Hz", 45, "660hz", 50},
+        {"Freq: %.0f Hz", 45, "50", 50},          {"Freq: %.0f Hz", 45, "50 kHz", kRefused},
+        {"Target: %.1f dBFS", 27, "-12 dB", 50},  {"Target: %.1f dBFS", 27, "+50 dB", 100},
+        {"Ratio: %s", 900001, "2:1", 50},         {"Ratio: %s", 900001, "inf:1", 100},
+        {"Time: %s", 900008, "1:30", 90},         {"Time: %s", 900008, "24:00", kRefused},
+        {"Gain: %.1f dB", 0, "8,5 dB", kRefused}, {"Strength: %.0f", 0, "40 %", 40},
+        {"Gain: %.1f dB", 0, "mute", 0},
+    };
+    for (const auto& c : kCases) {
+        CNfParameter p(nullptr);
+        p.title = MakeTitle(c.title);
+        p.curve = c.curve;
+        p.AddValueTitle(0, MakeTitle("Gain: Mute"));
+        p.SetQuiet(kRefused);
+        p.Finalize();
+        const bool isTaken = NfSetByScript(p, c.typed) == NfOrderResult::Done;
+        EXPECT_EQ(isTaken, c.raw != kRefused) << c.title << ", " << c.typed;
+        EXPECT_EQ(p.GetValue(), c.raw) << c.title << ", " << c.typed;
+    }
+}
+
 TEST(Parameter, TextsThatAreNoValue) {
     CNfParameter number(nullptr), level(nullptr), toggle(nullptr);
     level.dataType = nffloat;
