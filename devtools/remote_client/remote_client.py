@@ -12,8 +12,10 @@
 
 The password is taken from the environment variable CORVEX_PASSWORD.
 """
+import codecs
 import hashlib
 import os
+import re
 import select
 import socket
 import struct
@@ -48,12 +50,25 @@ INTEGERS = {0x2000: "<b", UNSIGNED_BYTE: "<B", 0x6000: "<h", 0x8000: "<H", INT32
 BY_OPERATOR = 0xC0  # flags of a value: modified, and changed by a client
 
 
+def foreign(error):
+    """Letters that Windows-1252 lacks: the byte 0x90 and four digits for each of their UTF-16 units."""
+    if isinstance(error, UnicodeEncodeError):
+        units = error.object[error.start:error.end].encode("utf-16-be", "surrogatepass").hex(" ", 2).upper()
+        return b"".join(b"\x90" + unit.encode() for unit in units.split()), error.end
+    units = re.match(rb"(\x90[0-9A-F]{4})*", error.object[error.start:])[0]
+    letters = bytes.fromhex(units.replace(b"\x90", b"").decode()).decode("utf-16-be", "replace")
+    return letters or "\uFFFD", error.start + (len(units) or 1)
+
+
+codecs.register_error("foreign", foreign)
+
+
 def item(number, value):
     if isinstance(value, int):
         return struct.pack("<HI", INT32 | number, value & 0xFFFFFFFF)
     if isinstance(value, bytes):
         return struct.pack("<Hi", BLOB | number, len(value)) + value
-    text = value.encode("cp1252") + b"\0"
+    text = value.encode("cp1252", "foreign") + b"\0"
     return struct.pack("<Hi", STRING | number, len(text)) + text
 
 
@@ -69,7 +84,7 @@ def items(run, counts_of_raw_words=()):
         if kind in (STRING, BLOB):
             value, at = run[at:at + value], at + value
         if kind == STRING:
-            value = value.split(b"\0")[0].decode("cp1252", "replace")
+            value = value.split(b"\0")[0].decode("cp1252", "foreign")
         if number in counts_of_raw_words:
             at += 4 * value
         yield number, value
@@ -94,7 +109,7 @@ class Link:
         self.socket.setsockopt(socket.IPPROTO_TCP, socket.TCP_NODELAY, 1)
         self.send(HANDSHAKE_COMPRESSED, struct.pack(">II", VERSION, 0))
         _, challenge = struct.unpack(">II", self.expect(CHALLENGE))
-        password = os.environ.get("CORVEX_PASSWORD", "").encode("cp1252")
+        password = os.environ.get("CORVEX_PASSWORD", "").encode("cp1252", "replace")  # as the engine keeps it
         self.send(AUTH, b"\1" + hashlib.sha1(b"pravi" + struct.pack("<I", challenge) + password + b"meldo").digest())
         self.read_snapshot(zlib.decompress(self.expect(HANDSHAKE_COMPRESSED)))
         self.send(PING, struct.pack(">I", PING_MARKER) + item(LINK_RATE, bytes_per_second))  # ends the benchmark

@@ -74,6 +74,5 @@ std::string UrlPath(std::string_view path) {
 }
 
 std::string UrlName(std::string_view name) {
-    const bool comesBack = platform::TextFromOutside(name) == name;
-    return UrlEncode(comesBack ? std::string(name) : platform::Utf8FromText(name));
+    return UrlEncode(platform::TextForOutside(name));
 }

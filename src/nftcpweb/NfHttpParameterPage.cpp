@@ -230,7 +230,7 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     std::string result = parameter.controlType == nfcommand ? name : state();
     if (request.IsChange()) {
         // Seen without the login and sent back, an address keeps it.
-        const std::string seen = platform::TextFromOutside(GetWebValueText(parameter, WebLogins::Masked));
+        const std::string seen = GetWebValueText(parameter, WebLogins::Masked);
         const bool isSame = NfGetSecret(parameter) == NfSecret::Login &&
                             platform::Utf8FromText(request.argument) == platform::Utf8FromText(seen);
         const std::string value = isSame ? parameter.GetValueText() : request.argument;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint32_t kLoopback = 0x7F000001;
 constexpr char kSdp[] =
-    "v=0\\no=- 1 1 IN IP4 10.0.0.9\\ns=Fran\xC3\xA7"
+    "v=0\\no=- 1 1 IN IP4 10.0.0.9\\ns=Fran\xE7"
     "ais 100%s\\nc=IN IP4 239.69.1.2/32\\nm=audio 5004 RTP/AVP 97\\na=rtpmap:97 L16/44100/2";
 
 // An input and an output with their managers, as an engine has them.

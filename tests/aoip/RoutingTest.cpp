@@ -230,6 +230,14 @@ TEST_F(Routing, SourcesAndDestinationsAreSetAndFollowed) {
                                                  "b SAVE\" ADDR"));
 }
 
+TEST_F(Routing, NamesAreAnsweredInTheCodeOfTheirSender) {
+    CSxRP_session& other = Open(kStranger);
+    Ask(local, "DST 1 NAME:\"K\u00F6ln \u0159\"");
+    EXPECT_THAT(Ask(local, "DST 1"), testing::StartsWith("DST 1 NAME:\"K\u00F6ln ?\""));
+    EXPECT_EQ(station["in_name_edit"].GetValueText(), "K\xF6ln ?");
+    EXPECT_THAT(Ask(other, "DST 1"), testing::StartsWith("DST 1 NAME:\"K\xF6ln ?\""));
+}
+
 TEST_F(Routing, ABatchIsHeldBackAndThenFramedForEverybody) {
     CSxRP_session &subscriber = Open(kStranger), &bystander = Open(kStranger);
     Ask(subscriber, "STAT SRC 1");

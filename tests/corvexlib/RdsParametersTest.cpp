@@ -7,6 +7,8 @@
 #include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/net/RawPeer.h"
+#include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 #include "stereogen/rds/RdsReceiver.h"
 
 namespace {
@@ -197,6 +199,51 @@ TEST_F(RdsParameters, NowPlayingPageReachesRadioTextWithRtPlus) {
     const RdsReceiver radio = Receive(6);
     EXPECT_EQ(radio.GetRt(), "On air: AC/DC: Caf\x82!");
     EXPECT_EQ(radio.GetTagged(kItemTitle), "AC/DC: Caf\x82");
+}
+
+TEST_F(RdsParameters, TextsKeepTheirLettersOnEveryRoad) {
+    // In Windows-1252 the first looks like UTF-8. The second has letters beyond it, and an accent of its own.
+    const std::pair<std::string, std::string> cases[] = {
+        {"CAF\u00C9\u2019S Spa\u00DF\u2026", "CAF\xC2'S Spa\x8D."},
+        {"Dvo\u0159\u00E1k \u0141\u00F3d\u017A e\u0301",
+         "Dvo\xDA\x80k L\x86"
+         "d\xFD \x82"},
+    };
+    const auto isOnAir = [&](const std::string& codes) {
+        return WaitUntil([&] { return TrimmedCopy(Receive(2).GetRt()) == codes; }, 3);
+    };
+    OpenServer();
+    Set("uecp_on_0", "257");  // command lines
+    Set("md_template_rt", "%title%");
+    for (const auto& [utf8, codes] : cases) {
+        const std::string text = platform::TextFromName(utf8);
+        Set("rds_rt", text);
+        EXPECT_TRUE(isOnAir(codes)) << "typed: " << utf8;
+
+        const CPageServer page(utf8 + "2");
+        Set("read_md_url_rt", page.GetUrl());
+        Set("read_md_file_enable_rt", "1");
+        EXPECT_TRUE(isOnAir(codes + "2")) << "from a page: " << utf8;
+        EXPECT_EQ(Text("rds_rt"), text + "2");
+        Set("read_md_file_enable_rt", "0");
+
+        CRawPeer automation(port);
+        automation.Send("RT=" + utf8 + "3\r\n");
+        EXPECT_TRUE(isOnAir(codes + "3")) << "from station automation: " << utf8;
+
+        // Older versions stored UTF-8 as scripts sent it.
+        for (const std::string& stored : {utf8, text}) {
+            CVirtualPreset_file settings, copy;
+            const std::string old = "[CVX: rds]\nrds_rt=" + stored;
+            ASSERT_TRUE(settings.LoadFromMemory(old.data(), static_cast<int>(old.size())));
+            CEngineBench next([&](Corvex_Trevo_RDS_Setup& setup) { setup.builder->primaryFile = &settings; });
+            EXPECT_EQ(next.Get(kRdsCore, "rds_rt").GetValueText(), text);
+            next.builder.SaveState();
+            const std::string saved = settings.GetText();
+            ASSERT_TRUE(copy.LoadFromMemory(saved.data(), static_cast<int>(saved.size())));
+            EXPECT_EQ(CVirtualPreset_item::GetValueText(copy.FindItem("CVX: rds", "rds_rt")), text);
+        }
+    }
 }
 
 TEST(RdsStatus, PutsDefaultTextsOnAirWhenNoNewsComes) {

@@ -43,11 +43,10 @@ TEST_F(ReadMetadata, PutsTheFirstLineOfAFileIntoTheTemplate) {
 
     ASSERT_TRUE(platform::WriteWholeFile(file, "Dvo\xC5\x99\xC3\xA1k: \xD0\x96 \xC4\x8C!"));
     builder.FindParameterByName("md_template")->SetValueText(nullptr, "%title%");
-    EXPECT_TRUE(WaitUntil([&] { return Utf8TextToRds(target->GetValueText()) == "Dvo\xDA\x80k\\: ? \xCB!"; }))
+    EXPECT_TRUE(WaitUntil([&] { return TextToRds(target->GetValueText()) == "Dvo\xDA\x80k\\: ? \xCB!"; }))
         << target->GetValueText();
     ASSERT_TRUE(platform::WriteWholeFile(file, "KL\u00CD\u010C"));
-    EXPECT_TRUE(WaitUntil([&] { return Utf8TextToRds(target->GetValueText()) == "KL\xC4\xCB"; }))
-        << target->GetValueText();
+    EXPECT_TRUE(WaitUntil([&] { return TextToRds(target->GetValueText()) == "KL\xC4\xCB"; })) << target->GetValueText();
 
     // Written twice within one tick of the file system's clock.
     const std::string next = "c:\\automation\\next.txt";

@@ -346,8 +346,10 @@ TEST_F(PresetPages, LoadPresetsByTheirNames) {
     EXPECT_NE(ask(name + "=Rock%20%26%20Roll").find("loaded successfully"), std::string::npos);
     EXPECT_EQ(gain.GetValue(), 10);
 
-    // As Farview could store the name, and as an editor did.
-    for (const char* const stored : {"P?\xED", "P\u0159\u00ED"}) {
+    // As Farview could store the name, and as a script did.
+    for (const char* const stored : {"P?\xED",
+                                     "P\x90"
+                                     "0159\xED"}) {
         gain.SetValue(nullptr, 50);
         ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag(stored, false));
         gain.SetValue(nullptr, 10);
@@ -355,13 +357,14 @@ TEST_F(PresetPages, LoadPresetsByTheirNames) {
         EXPECT_EQ(gain.GetValue(), 50);
         EXPECT_TRUE(tree.FindCoreDescriptor(0, 0)->manager->DeletePreset(stored, false));
     }
-    ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag("Koln", false));
-    gain.SetValue(nullptr, 20);
-    ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag("K\u00F6ln", false));
-    ask(name + "=Koln");
-    EXPECT_EQ(gain.GetValue(), 50);
-    ask(name + "=K%C3%B6ln");
-    EXPECT_EQ(gain.GetValue(), 20);
+    // An editor gave it another name, in UTF-8.
+    const std::string file = folder_ + "/presets/" + platform::ListFolder(folder_ + "/presets").at(0).name;
+    std::string edited = platform::ReadWholeFile(file).value_or("");
+    SearchReplace(edited, "=Rock & Roll", "=K\u00F6ln");
+    ASSERT_TRUE(platform::WriteWholeFile(file, edited));
+    tree.FindCoreDescriptor(0, 0)->manager->Refresh();
+    EXPECT_NE(ask(name + "=K%C3%B6ln").find("\"K\xF6ln\" loaded"), std::string::npos);
+    EXPECT_EQ(gain.GetValue(), 10);
 }
 
 }  // namespace

@@ -58,7 +58,7 @@ std::string CSxRecvPresets::NormaliseEdit() const {
     const std::string text = channel_.edit->GetValueText();
     CSxSDP_Parse parser;
     SxSdpInfo sdp;
-    if (!parser.Parse(TextFromSdp(text), sdp, false)) return "";
+    if (!parser.Parse(text, sdp, false)) return "";
     if (parser.IsSdp()) return sdp.JoinLines();
     return NormaliseSxAddress(text, channel_.kind);
 }

@@ -126,7 +126,7 @@ void CSxRecvChannelNf::ApplyEdit() {
     if (text.starts_with("v=") || text.starts_with(kSdpPrefix)) {
         CSxSDP_Parse parser;
         SxSdpInfo sdp;
-        if (!parser.Parse(TextFromSdp(text), sdp, false)) error = parser.GetErrorText();
+        if (!parser.Parse(text, sdp, false)) error = parser.GetErrorText();
         if (!parser.IsSdp()) error = "Incomplete SDP";
         text = error.empty() ? sdp.JoinLines() : "";
     } else {

@@ -6,6 +6,7 @@
 #include "aoip/sxrp/HelpReply.h"
 #include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 
 namespace aoip {
 namespace {
@@ -40,7 +41,12 @@ bool CSxRP_session::Feed(std::string_view bytes, TickMs now) {
         TrimLeft(*line, kZero);
         line->resize(std::min(line->find('\0'), line->size()));
         if (line->ends_with('\r')) line->pop_back();
-        if (!isDaemon_) ApplyBackspaces(*line);  // they pass on what other devices say
+        if (!isDaemon_) {  // they pass on what other devices say
+            std::string text = platform::TextAsTyped(platform::TextFromOutside(*line));
+            speaksUtf8_ |= text != *line;
+            ApplyBackspaces(text);
+            line = std::move(text);
+        }
         console_.Write(WithoutControls(WithoutPassword(*line)) + "\n");
         RecogniseDaemon(*line);
         if (!Dispatch(*line)) Send("ERROR 1000 bad command\n");
@@ -106,7 +112,8 @@ void CSxRP_session::EchoOutput() {
 std::string CSxRP_session::TakeOutput() {
     EchoOutput();
     echoedBytes_ = 0;
-    return AddCarriageReturns(std::exchange(client_.output, {}));
+    const std::string text = AddCarriageReturns(std::exchange(client_.output, {}));
+    return speaksUtf8_ ? platform::Utf8FromText(text) : text;
 }
 
 // --- The session itself ---

@@ -74,6 +74,7 @@ private:
     CTcpConsole console_;
     size_t echoedBytes_ = 0;  // of the output, which the console has seen
     CLineBuffer input_{"\n", kLongestLine};
+    bool speaksUtf8_ = false;  // gets its answers in it; others get Windows-1252
     Tokens firstLines_;
     CProtocolCheck check_;
     bool isDaemon_ = false, usesMeters_ = false;

@@ -49,7 +49,7 @@ std::optional<std::string> TitleFromComments(const std::vector<std::string>& com
 
 std::string CleanServerText(std::string_view text) {
     text = text.substr(0, kLongestTitle);
-    std::string clean = platform::IsValidUtf8(text) ? platform::TextFromUtf8(text) : std::string(text);
+    std::string clean = platform::TextAsTyped(platform::TextFromOutside(text));
     std::ranges::replace_if(
         clean, [](unsigned char c) { return c < ' '; }, ' ');
     return TrimmedCopy(clean);

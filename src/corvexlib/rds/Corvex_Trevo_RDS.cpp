@@ -281,7 +281,7 @@ void CCorvex_Trevo_RDS::ApplyEonSlot(int slot) {
 
     StGen_SetEonSlotPsn(*rds_, slot, RdsCodeOrNone(text("psn")));
     StGen_SetEonPi(*rds_, slot, RdsCodeOf(text("pi")));
-    StGen_SetEonPs(*rds_, slot, Utf8TextToRds(text("ps")));
+    StGen_SetEonPs(*rds_, slot, TextToRds(text("ps")));
     StGen_SetEonPty(*rds_, slot, value("pty"));
     StGen_SetEonHasPin(*rds_, slot, pin >= 0);
     StGen_SetEonPin(*rds_, slot, std::max(pin, 0));

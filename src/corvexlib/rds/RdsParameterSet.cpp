@@ -40,7 +40,7 @@ void SetSlowLabeling(RdsGenerator& rds, const CNfParameter& parameter) {
 }
 
 std::string RdsTextOf(const CNfParameter& parameter) {
-    return Utf8TextToRds(parameter.GetValueText());
+    return TextToRds(parameter.GetValueText());
 }
 
 // Rows of this set. Unless said otherwise a parameter is no part of presets, and grey while the own encoder is off.

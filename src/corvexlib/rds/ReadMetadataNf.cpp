@@ -11,7 +11,6 @@
 #include "platform/files/File.h"
 #include "platform/files/ForeignFile.h"
 #include "platform/text/TextCodec.h"
-#include "stereogen/rds/text/RdsCharset.h"
 #include "stereogen/rds/text/RdsExpander.h"
 
 namespace {
@@ -120,12 +119,11 @@ void CReadMetadataNf::OnTimer(CUtilityTimer*) {
         std::string line;
         if (isUrl ? ReadUrl(location, line) : ReadFile(location, line)) {
             CutAtLineEnd(line);
-            line_ = Utf8TextForSetting(line);
+            line_ = platform::TextFromOutside(line);
             hasLine_ = true;
         }
     }
-    if (hasLine_ && !startsAfresh_)
-        Publish(template_ ? TrimmedCopy(platform::TextFromOutside(template_->GetValueText())) : "");
+    if (hasLine_ && !startsAfresh_) Publish(template_ ? TrimmedCopy(template_->GetValueText()) : "");
 }
 
 bool CReadMetadataNf::ReadUrl(const std::string& url, std::string& line) {
@@ -170,5 +168,5 @@ void CReadMetadataNf::Publish(const std::string& pattern) {
     } else {
         SearchReplace(text, kPlaceOfTitle, RdsEscapeText(line_, kRdsScriptCharacters));
     }
-    setup_.target->SetValueText(nullptr, platform::SettingFromText(text));
+    setup_.target->SetValueText(nullptr, text);
 }

@@ -25,8 +25,7 @@ std::string_view CutFrom(std::string_view& text, char separator) {
 
 // Browsers escape the bytes of UTF-8.
 std::string Decode(std::string_view part) {
-    const std::string bytes = UrlDecode(part);
-    return platform::IsValidUtf8(bytes) ? platform::TextFromUtf8(bytes) : bytes;
+    return platform::TextAsTyped(platform::TextFromOutside(UrlDecode(part)));
 }
 
 bool IsHostName(const std::string& host) {

@@ -353,16 +353,16 @@ bool CVirtualPreset_file::LoadFromMemory(const char* text, int length) {
 }
 
 bool CVirtualPreset_file::Parse(std::string_view bytes) {
-    const std::string content = platform::TextFromEditor(bytes);
+    const std::string content = platform::DropByteOrderMark(bytes);
     std::string_view text = content;
     if (text.find('\0') != std::string_view::npos) return false;
     const uint32_t changeTime = changeTime_;
     CVirtualPreset_SectionContainer* section = this;
     while (!text.empty()) {
         const size_t end = text.find('\n');
-        std::string_view line = text.substr(0, end);
+        std::string line = platform::TextFromOutside(text.substr(0, end));
         text = end == std::string_view::npos ? std::string_view() : text.substr(end + 1);
-        if (line.ends_with('\r')) line.remove_suffix(1);
+        if (line.ends_with('\r')) line.pop_back();
         if (line.starts_with('[')) {
             if (std::count(line.begin(), line.end(), ']') > kMaxNesting) return false;
             section = OpenSection(line);
@@ -407,14 +407,13 @@ std::string CVirtualPreset_file::GetText() {
     std::string out;
     const auto append = [&out](auto& self, const CVirtualPreset_SectionContainer& container,
                                const std::string& header) -> void {
-        if (!header.empty() && (!container.lines_.empty() || container.sections_.empty())) out += header + "\r\n";
+        if (!header.empty() && (!container.lines_.empty() || container.sections_.empty())) {
+            out += platform::TextForOutside(header) + "\r\n";
+        }
         for (const Line& line : container.lines_) {
-            if (line.item) {
-                AppendItem(out, line.item->key_, line.item->text_);
-            } else {
-                out += line.verbatim;
-            }
-            out += "\r\n";
+            std::string text = line.verbatim;
+            if (line.item) AppendItem(text, line.item->key_, line.item->text_);
+            out += platform::TextForOutside(text) + "\r\n";
         }
         for (const CVirtualPreset_section* const section : container.sections_) {
             self(self, *section, header + "[" + EncodeSectionName(section->GetName()) + "]");

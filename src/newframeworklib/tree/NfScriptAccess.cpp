@@ -38,10 +38,8 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     }
     if (IsReadOut(parameter) || (parameter.controlType == nftext && !isDirect)) return NfOrderResult::ReadOnly;
     if (!parameter.Accepts(value)) return NfOrderResult::NoSuchValue;
-    const std::string text = IsPasswordParameter(parameter) ? platform::TextAsTyped(value)
-                             : parameter.HoldsText()        ? platform::SettingFromText(value)
-                                                            : value;
-    parameter.SetValueText(nullptr, text, NF_UNATTENDED);
+    parameter.SetValueText(nullptr, IsPasswordParameter(parameter) ? platform::TextAsTyped(value) : value,
+                           NF_UNATTENDED);
     return NfOrderResult::Done;
 }
 
@@ -75,7 +73,7 @@ NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter
 
 bool NfLoadByScript(CNfCoreDescriptor& core, const std::string& name) {
     const std::vector<CNfPresetEntry> presets = core.GetPresetList();
-    for (const std::string& spelling : {name, platform::Utf8FromText(name), platform::TextAsTyped(name)}) {
+    for (const std::string& spelling : {name, platform::TextAsTyped(name)}) {
         const auto hasName = [&](const CNfPresetEntry& preset) { return EqualNoCase(preset.name, spelling); };
         if (std::ranges::any_of(presets, hasName)) return core.LoadPreset(spelling);
     }

@@ -33,5 +33,5 @@ enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
 // Like NfSetByScript, but the name of a preset loads that preset.
 [[nodiscard]] NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter,
                                                 const std::string& value);
-// A preset may have its name as it was typed in Farview, or in UTF-8 from an editor.
+// A preset may have its name as it was typed in Farview, with "?" for some letters.
 [[nodiscard]] bool NfLoadByScript(CNfCoreDescriptor& core, const std::string& name);

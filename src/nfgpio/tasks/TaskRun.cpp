@@ -44,8 +44,9 @@ std::string AtStep(int number, const std::string& reason) {
 // A gap in the numbers is found before the first step runs: half a script may be worse than none.
 Fault ReadSteps(const std::string& script, std::vector<std::string>& steps) {
     CVirtualPreset_file file;
+    const std::string utf8 = platform::Utf8FromText(script);
     CVirtualPreset_section* const section =
-        file.LoadFromMemory(script.data(), static_cast<int>(script.size())) ? file.FindSection("Task") : nullptr;
+        file.LoadFromMemory(utf8.data(), static_cast<int>(utf8.size())) ? file.FindSection("Task") : nullptr;
     if (!section) return "no section [Task]";
     for (int number = 1; number <= section->GetItemCount(); ++number) {
         const CVirtualPreset_item* const item = section->FindItem(FormatString("step%i", number).c_str());

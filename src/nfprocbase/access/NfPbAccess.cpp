@@ -29,7 +29,7 @@ void Warn(const CNfPbProcess& process, const std::string& text) {
 std::vector<std::string> ReadLines(const std::string& path) {
     constexpr uint64_t kLargestFile = 4 << 20;
     std::vector<std::string> lines;
-    const std::string text = platform::TextFromEditor(platform::ReadWholeFile(path, kLargestFile).value_or(""));
+    const std::string text = platform::DropByteOrderMark(platform::ReadWholeFile(path, kLargestFile).value_or(""));
     for (size_t start = 0; start < text.size();) {
         const size_t end = std::min(text.find('\n', start), text.size());
         lines.push_back(CutAtChar(text.substr(start, std::min(end - start, kLongestLine)), '\r'));
@@ -75,7 +75,8 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
     const bool isTemplate = EqualNoCase(TrimmedCopy(lines.front()), "write_template");
     for (const std::string& line : lines) {
         if (isTemplate || line.size() < 3 || line[1] != ' ' || (line[0] != '0' && line[0] != '1')) continue;
-        if (CNfParameter* const parameter = tree.FindParameterByLookupName(TrimmedCopy(line.substr(2)).c_str())) {
+        const std::string name = TrimmedCopy(platform::TextFromOutside(line.substr(2)));
+        if (CNfParameter* const parameter = tree.FindParameterByLookupName(name.c_str())) {
             file.allow(*parameter, line[0] == '1');
         }
     }

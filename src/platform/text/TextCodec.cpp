@@ -92,6 +92,20 @@ bool IsForeign(char32_t character) {
            (character != static_cast<uint8_t>(kReplacement) && TextByteOf(character) == kReplacement);
 }
 
+// "CAF\u00C9\u2019S" and "Spa\u00DF\u2026" are valid as UTF-8 too. But then they would have letters right behind Latin
+// ones that no language puts there: of phonetics, Armenian, Syriac or N'Ko.
+bool IsLikelyWindows1252(std::string_view bytes) {
+    constexpr std::string_view kUmlauts = "\xD6\xDC\xDF", kAccented = "\xC8\xC9", kDotsQuoteBlank = "\x85\x92\xA0";
+    const auto isOneOf = [](std::string_view set, char byte) { return set.find(byte) != set.npos; };
+    for (size_t i = 1; i + 1 < bytes.size(); ++i) {
+        const int before = bytes[i - 1] | 0x20;
+        const bool isPair =
+            isOneOf(kUmlauts, bytes[i]) || (isOneOf(kAccented, bytes[i]) && isOneOf(kDotsQuoteBlank, bytes[i + 1]));
+        if (isPair && before >= 'a' && before <= 'z') return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 char32_t UnicodeOfTextByte(unsigned char byte) {
@@ -169,26 +183,14 @@ std::string TextFromName(std::string_view nativeName) {
 }
 
 std::string TextFromOutside(std::string_view bytes) {
-    return IsValidUtf8(bytes) ? TextFromName(bytes) : std::string(bytes);
-}
-
-std::string SettingFromText(std::string_view text) {
-    std::string out;
-    for (size_t i = 0; i < text.size(); ++i) {
-        size_t end = i;
-        (void)NextUtf8(text, end);
-        if (end == i + 1) {
-            out += text[i];
-        } else {
-            AppendForeign(out, static_cast<uint8_t>(text[i]));
-        }
-    }
-    return out;
+    return IsValidUtf8(bytes) && !IsLikelyWindows1252(bytes) ? TextFromName(bytes) : std::string(bytes);
 }
 
 std::string TextForOutside(std::string_view text) {
-    const bool isPlain = TextAsTyped(text) == text;
-    return isPlain || IsValidUtf8(text) ? std::string(text) : Utf8FromText(text);
+    std::string utf8 = Utf8FromText(text);
+    const bool isPlain = TextFromUtf8(utf8) == text && TextFromOutside(text) == text;
+    const bool isReadable = Utf8FromText(TextFromOutside(utf8)) == utf8;  // not with a file's name that is no UTF-8
+    return isPlain || !isReadable ? std::string(text) : utf8;
 }
 
 std::string TextAsTyped(std::string_view text) {
@@ -212,12 +214,6 @@ bool IsValidUtf8(std::string_view bytes) {
 void DropCutCharacter(std::string& text) {
     constexpr int kMostCutBytes = 3;
     for (int i = 0; i < kMostCutBytes && !IsValidUtf8(text); ++i) text.pop_back();
-}
-
-std::u32string Utf32FromUtf8(std::string_view utf8) {
-    std::u32string out;
-    for (size_t position = 0; position < utf8.size();) out += NextUtf8(utf8, position);
-    return out;
 }
 
 std::string TextFromUtf16(std::u16string_view utf16) {
@@ -244,11 +240,6 @@ std::string DropByteOrderMark(std::string_view bytes) {
         if (!isSecondOfPair) AppendUtf8(out, isFirstOfPair ? kReplacement : unit);
     }
     return out;
-}
-
-std::string TextFromEditor(std::string_view content) {
-    std::string unmarked = DropByteOrderMark(content);
-    return unmarked != content && IsValidUtf8(unmarked) ? TextFromUtf8(unmarked) : unmarked;
 }
 
 // --- Idle: no program switches these on ---

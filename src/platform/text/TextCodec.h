@@ -16,7 +16,6 @@ bool IsValidUtf8(std::string_view bytes);
 void DropCutCharacter(std::string& text);
 // The first letters of a text; one as below has several bytes.
 std::string FirstLetters(std::string_view text, int count);
-std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an invalid sequence is 0xFFFFFFFF
 
 // Names of files have letters that Windows-1252 lacks, and even bytes that are no UTF-8. Each becomes the byte 0x90,
 // which is no character there, and four hexadecimal digits: a UTF-16 unit, or "DC" and the byte. Utf8FromText gives the
@@ -24,12 +23,11 @@ std::u32string Utf32FromUtf8(std::string_view utf8);  // as many characters; an 
 std::string TextFromName(std::string_view nativeName);
 
 // What scripts, editors and browsers have written doesn't tell its code. Valid UTF-8 becomes text as a name does;
-// everything else is Windows-1252 already.
+// everything else is Windows-1252 already. Only for bytes that have just come in: a text of our own may look like UTF-8
+// too ("KL\u00C4\u2026").
 std::string TextFromOutside(std::string_view bytes);
-// Older versions have stored UTF-8 as scripts sent it, so RDS and stream addresses take a setting for UTF-8 that is
-// valid as such. A letter after which a text only looks like it ("CAF\u00C9\u2026") gets the form above.
-std::string SettingFromText(std::string_view text);
-// For programs outside: UTF-8 where Windows-1252 lacks a letter.
+// For files and programs outside, so that TextFromOutside gives the same text back: UTF-8 where Windows-1252 lacks a
+// letter or the text would look like UTF-8.
 std::string TextForOutside(std::string_view text);
 // With "?" for letters that Windows-1252 lacks, as names and passwords have them that were typed in a window.
 std::string TextAsTyped(std::string_view text);
@@ -46,8 +44,6 @@ std::string TextFromUtf16(std::u16string_view utf16);
 // What another program has written, without its byte-order mark. UTF-16, which only the mark tells, becomes UTF-8, with
 // "?" for a pair of units; other texts keep their bytes.
 std::string DropByteOrderMark(std::string_view bytes);
-// The text of a file that somebody may have edited by hand. Without a mark it is Windows-1252, as we write it.
-std::string TextFromEditor(std::string_view content);
 
 // Unicode character of one text byte, for character tables.
 char32_t UnicodeOfTextByte(unsigned char byte);

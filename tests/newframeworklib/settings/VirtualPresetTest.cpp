@@ -51,8 +51,8 @@ TEST_F(VirtualPreset, KeepsWhatItDoesNotKnow) {
 }
 
 TEST_F(VirtualPreset, EveryNameAndValueComesBack) {
-    const std::string texts[] = {" a=b ",           "[x]", ";",   "%41", "a*", "\n", "a\\nb", "\xE4\xF6",
-                                 "ng_threshold[0]", "=",   "a]b["};
+    const std::string texts[] = {" a=b ",           "[x]", ";",    "%41",        "a*",      "\n", "a\\nb", "\xE4\xF6",
+                                 "ng_threshold[0]", "=",   "a]b[", "KL\xC4\x85", "\2200142"};
     CVirtualPreset_file file, again;
     for (const std::string& section : texts) {
         for (const std::string& key : texts) {

@@ -195,9 +195,7 @@ TEST(SimpleHTTP, FollowsRedirectsWithoutGivingCredentialsAway) {
 }
 
 TEST(WebAddress, ServersGetUtf8) {
-    for (const char* const stored : {"http://h/K\xE4se", "http://h/K\u00E4se"}) {  // the second by an older version
-        EXPECT_EQ(CWebAddress::FromSetting(stored).GetParts().path, "/K\u00E4se");
-    }
+    EXPECT_EQ(CWebAddress::FromSetting("http://h/K\xC4\xA7").GetParts().path, "/K\u00C4\u00A7");
 }
 
 TEST(WebAddress, ASecurePortStaysOneWhateverItsPlaylistsSay) {

@@ -41,15 +41,23 @@ TEST(TextCodec, NamesComeBackWhateverBytesTheyHave) {
     }
 }
 
-TEST(TextCodec, ASettingLooksLikeUtf8OnlyWhenItIs) {
-    for (const std::string utf8 : {"CAF\u00C9\u2026", "KL\u00CD\u010C", "\u00C9\u00A0\U0001F3B5"}) {
-        const std::string setting = SettingFromText(TextFromOutside(utf8));
-        EXPECT_FALSE(IsValidUtf8(setting));
-        EXPECT_EQ(SettingFromText(TextFromOutside("\u00F6 " + utf8)), "\xF6 " + setting) << "one of several addresses";
-        EXPECT_EQ(Utf8FromText(setting), utf8);
-        EXPECT_EQ(SettingFromText(setting), setting);
+TEST(TextCodec, WhatGoesOutsideComesBack) {
+    for (const std::string text :
+         {"", "plain", "K\xF6ln", "\x84Spa\xDF\x93", "Viel Spa\xDF\x85", "CAF\xC9\x92S", "MEN\xDC\x99"}) {
+        EXPECT_EQ(TextForOutside(text), text);
+        EXPECT_EQ(TextFromOutside(text), text);
     }
-    for (const std::string text : {"", "plain", "K\xF6ln"}) EXPECT_EQ(SettingFromText(text), text);
+    // The first looks like UTF-8 in Windows-1252, the others have letters that it lacks.
+    for (const std::string utf8 :
+         {"KL\u00C4\u2026", "KL\u00CD\u010C", "\u00C9 \U0001F3B5", "G\u0259nc\u0259 \u07D2\u07DE"}) {
+        const std::string text = TextFromOutside(utf8);
+        EXPECT_EQ(TextForOutside(text), utf8);
+        EXPECT_EQ(Utf8FromText(text), utf8);
+    }
+    for (const char* const name : {"\u00E9\xA0", "f\u0252"}) {
+        const std::string text = TextFromName(name);
+        EXPECT_EQ(TextFromOutside(TextForOutside(text)), text);
+    }
 }
 
 TEST(TextCodec, ForeignAndBrokenCharactersBecomeQuestionMarks) {

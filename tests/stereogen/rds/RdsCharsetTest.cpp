@@ -1,22 +1,28 @@
 #include <gtest/gtest.h>
 
+#include "platform/text/TextCodec.h"
 #include "stereogen/rds/text/RdsCharset.h"
 
 TEST(RdsCharset, ConvertsTextsBothWays) {
-    EXPECT_EQ(Utf8TextToRds("Caf\xC3\xA9 \xE2\x82\xAC"
-                            "5"),
-              "Caf\x82 E5");
-    EXPECT_EQ(Utf8TextToRds("\xE9"), "\x82") << "not UTF-8, so Windows-1252";
-    EXPECT_EQ(Utf8TextToRds("\xC3\x9E\xC3\xBE$`"), "\xE8\xF8\xAB'");
-    EXPECT_EQ(Utf8TextToRds("Don\x92t \x96 \x84Ja\x93"), "Don't - \"Ja\"") << "as word processors write";
-    EXPECT_EQ(Utf8TextToRds("\x8Akoda \x8C\x9C \x9Ei\x9Eka \xA1Hola!"), "\xCCkoda \xE3\xF3 \xDDi\xDDka \x8EHola!");
-    EXPECT_EQ(Utf8TextToRds("Dvo\xC5\x99\xC3\xA1k \xD0\x96"), "Dvo\xDA\x80k ?") << "without a place in Windows-1252";
+    const std::pair<const char*, const char*> cases[] = {
+        {"Caf\u00E9 \u20AC5", "Caf\x82 E5"},
+        {"\u00DE\u00FE$`", "\xE8\xF8\xAB'"},
+        {"CAF\u00C9\u2019S \u2013 \u201EJa\u201C\u2026", "CAF\xC2'S - \"Ja\"."},  // as word processors write
+        {"\u0160koda \u0152\u0153 \u017Ei\u017Eka \u00A1Hola!", "\xCCkoda \xE3\xF3 \xDDi\xDDka \x8EHola!"},
+        {"Dvo\u0159\u00E1k \u0110or\u0111e",
+         "Dvo\xDA\x80k \xCEor\xDE"
+         "e"},  // without a place in Windows-1252
+        {"Wroc\u0142aw, G\u0119\u015B, \u0218i, \u00FF \u0416\U0001F3B5", "Wroclaw, Ge\xFC, \x8Ci, y ??"},
+        {"Beyonce\u0301 A\u030A C\u030C l\u0301 x\u0323", "Beyonc\x82 \xE1 \xCB l x"},  // as some systems write accents
+        {"\u0301", ""},
+    };
+    for (const auto& [utf8, codes] : cases) EXPECT_EQ(TextToRds(platform::TextFromName(utf8)), codes) << utf8;
     EXPECT_EQ(RdsTextToLatin("\x8A\x8B\x24\xAB\x60\xE8\xDC\xDA"), "\xD1\xC7\xA4$ \xDE\x9Ar");
     const std::string zero(1, '\0');
-    EXPECT_EQ(RdsTextToLatin(Utf8TextToRds(zero)), zero);
+    EXPECT_EQ(RdsTextToLatin(TextToRds(zero)), zero);
     for (int character = 0xA1; character < 0x100; ++character) {
         const uint8_t code = RdsLatinToRds(static_cast<uint8_t>(character));
-        if (code == ' ' || code == '\'') continue;
+        if (code < 0x80) continue;
         EXPECT_EQ(RdsRdsToLatin(code), character);
     }
 }

@@ -322,6 +322,7 @@ TEST_F(UecpServerTest, AWebPageIsNotHeard) {
 }
 
 TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
+    link.unendedLineMs = 200;
     Start(UecpTransport::Tcp, true);
     platform::CSocket client = Connect();
     Send(client, "\xEF\xBB\xBFPI=12AB\r\nPTY=10\r\nPTY=11");
@@ -340,6 +341,16 @@ TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
     client = Connect();
     Send(client, "TEXT /News");
     EXPECT_TRUE(WaitUntil([&] { return CurrentText(bench, true) == "/News "; })) << "no web page's request after all";
+}
+
+TEST_F(UecpServerTest, APauseDoesNotEndALine) {
+    Start(UecpTransport::Tcp, true);
+    platform::CSocket client = Connect();
+    Send(client, "PTY=4\r\nPTY=1");
+    platform::SleepMs(500);
+    Send(client, "2\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return link.slots[2].messageCount == 2; }));
+    EXPECT_EQ(Pty(), 12);
 }
 
 TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {

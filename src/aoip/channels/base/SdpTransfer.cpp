@@ -30,7 +30,8 @@ void CSxSDP_RecvNf::Init(const CChannelPage& page, const std::string& name,
 }
 
 void CSxSDP_RecvNf::DeliverFile(const std::string& /*name*/, CNfFileTransferJob& job) {
-    const std::string text = TextFromSdp({job.data.begin(), job.data.end()});
+    const std::string bytes(job.data.begin(), job.data.end());
+    const std::string text = platform::TextFromOutside(platform::DropByteOrderMark(bytes));
     DebugPrintf("CSxSDP_RecvNf received uploaded SDP:\n%s\n", text.c_str());
     onUpload_(kSdpPrefix + job.fileName + "\r\n" + text);
 }
@@ -47,11 +48,6 @@ bool CSxSDP_SendNf::ProvideFile(CNfFileTransferJob& job) {
     job.fileName = file.name;
     job.data.assign(bytes.begin(), bytes.end());
     return true;
-}
-
-std::string TextFromSdp(std::string bytes) {
-    bytes = platform::DropByteOrderMark(bytes);
-    return platform::IsValidUtf8(bytes) ? platform::TextFromUtf8(bytes) : bytes;
 }
 
 }  // namespace aoip

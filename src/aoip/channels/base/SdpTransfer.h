@@ -46,7 +46,4 @@ private:
     std::function<File()> write_;
 };
 
-// Descriptions are UTF-8 where they come from, and some of those bytes would be taken for the separator of lines.
-std::string TextFromSdp(std::string bytes);
-
 }  // namespace aoip

@@ -40,10 +40,9 @@ std::string Resolve(const UrlParts& base, std::string_view location) {
 
 CWebAddress::CWebAddress(std::string url) : url_(std::move(url)), parts_(SplitUrl(url_)) {}
 
-// Servers know their names in UTF-8. What scripts sent to older versions is stored in that already.
+// Servers know their names in UTF-8.
 CWebAddress CWebAddress::FromSetting(std::string_view url) {
-    const std::string text = TrimmedCopy(url);
-    return CWebAddress(platform::IsValidUtf8(text) ? text : platform::Utf8FromText(text));
+    return CWebAddress(platform::Utf8FromText(TrimmedCopy(url)));
 }
 
 CWebAddress CWebAddress::Named(std::string_view location, bool isServerHere) const {

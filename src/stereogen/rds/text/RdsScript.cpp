@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/files/ForeignFile.h"
+#include "platform/text/TextCodec.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/rds/text/RdsCharset.h"
 
@@ -110,7 +111,8 @@ void RDS::RunDecodeThread() {
 void RDS::ExpandWithFiles() {
     const RdsFileReader reader = [this](const std::string& path, int maxBytes) {
         if (job_.isLatin) return platform::ReadForeignFile(path, maxBytes).value_or("");
-        return Utf8TextToRds(platform::ReadForeignFile(RdsTextToLatin(path), maxBytes).value_or(""));
+        const std::string text = platform::ReadForeignFile(RdsTextToLatin(path), maxBytes).value_or("");
+        return TextToRds(platform::TextFromOutside(text));
     };
     RdsExpandItem(job_.cursor, job_.item, job_.localTime, collectTags_, &reader);
 }

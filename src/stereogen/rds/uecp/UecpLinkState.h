@@ -37,6 +37,7 @@ struct UecpLinkState {
     CNfShared<bool> slowLabelingRestricted = false;  // country code and emergency warning stay the operator's
     CNfShared<bool> useStoredOnDrop = false;         // the operator's settings return when the last client is gone
 
-    // Set before any server starts; null lets everybody in. Called on the servers' threads.
-    std::function<bool(uint32_t ip)> mayConnect;
+    // Set before any server starts.
+    uint32_t unendedLineMs = 2000;                // some clients send no line ends, others pause within a line
+    std::function<bool(uint32_t ip)> mayConnect;  // null lets everybody in; called on the servers' threads
 };

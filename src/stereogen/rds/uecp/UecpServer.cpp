@@ -18,7 +18,6 @@
 namespace {
 
 constexpr uint32_t kRetryMs = 5000;
-constexpr uint32_t kUnendedLineMs = 200;  // for clients that send no line ends
 constexpr uint32_t kNoDescriptorsPauseMs = 100;
 constexpr size_t kMostCallers = 8;
 constexpr size_t kChunkBytes = 65536;  // a whole datagram
@@ -86,7 +85,7 @@ void UecpServer::Run() {
     while (!stop_) {
         const bool hasRest = lines_.HasRest() ||
                              std::ranges::any_of(callers_, [](const Caller& caller) { return !caller.heard.empty(); });
-        const bool woken = wake_.Wait(hasRest ? kUnendedLineMs : platform::kForever);
+        const bool woken = wake_.Wait(hasRest ? link_.unendedLineMs : platform::kForever);
         if (stop_) break;
         if (!woken) EndLine();
         if (transport_ == UecpTransport::Udp) {
