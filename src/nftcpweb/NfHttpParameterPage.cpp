@@ -104,6 +104,9 @@ std::string DescribeChange(const CNfParameter& parameter, const ParameterRequest
 std::string SetParameter(CNfParameter& parameter, char step, const std::string& value, bool isDirect, WebLogins logins,
                          const std::string& shown) {
     const std::string name = HtmlText(parameter.GetLookupName());
+    if (parameter.controlType == nfcommand && parameter.IsGrayed()) {
+        return name + " - not triggered: it is grey, since it has no effect now";
+    }
     const NfOrderResult result =
         step ? NfStepByScript(parameter, step, value) : NfSetByScript(parameter, value, isDirect);
     if (parameter.controlType == nfcommand) {

@@ -251,6 +251,9 @@ TEST_F(ParameterPages, WhatCannotBeSetIsNoSuccess) {
     EXPECT_NE(Ask("/parameter/CVX/io/level=8.5%20dB").body.find("Success"), std::string::npos);
     const std::string bare = "POST /parameter/CVX/io/level=3 HTTP/1.1\r\nHost: 127.0.0.1\r\n\r\n";  // "curl -X POST"
     EXPECT_NE(Exchange(http_.GetPort(), bare).body.find("Success"), std::string::npos);
+    EXPECT_NE(Ask("/parameter/CVX/io/restart=").body.find("Success"), std::string::npos);
+    tree_.gain->SetValue(nullptr, 0);  // greys the command
+    EXPECT_EQ(Ask("/parameter/CVX/io/restart=").body.find("Success"), std::string::npos);
 }
 
 // A page can have the browser hide where it stood. The address line of the operator differs by its cookie.

@@ -44,6 +44,7 @@ public:
         name = add("name", nfedit, nfstring);
         name->SetQuiet(std::string("Radio <b>\"One\"</b> & 'Two'"));
         command = add("restart", nfcommand, nfint);
+        command->AddAutoGrayCondition(NfGray::Equal, gain, 0);
         label = add("state", nftext, nfstring);
         label->SetQuiet(std::string("On"));
         alarm = add("silence", nfalarm, nfint);

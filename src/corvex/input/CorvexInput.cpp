@@ -7,6 +7,7 @@
 #include "corvex/StatusRows.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/data/numbers/Decibels.h"
+#include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace {
@@ -153,6 +154,7 @@ void CCorvexInput::Apply(const Values& values) {
 // Whether the operator changes a setting himself makes a difference for as long as something stands in.
 void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* script) {
     if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged)) return;
+    if (parameter == sourceList_) LogSource();
 
     const auto layer = std::ranges::find(switches_, parameter) - switches_.begin();
     const bool isByHand = kind == NfKind::ClientChanged && !script;
@@ -162,6 +164,14 @@ void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* para
     if (parameter != sourceList_) return;
     hands_.main = isByHand;
     if (isByHand) rowOnAir_ = kMainRow;  // he hears it at once
+}
+
+void CCorvexInput::LogSource() const {
+    CStringAbbr title;
+    sourceList_->GetTitleWithValue(title);
+    CLogMgrClient log;
+    log.SetLogMgr(GetLogMgr(), "Event");
+    log.Log(kLogInfo, "%s", title.GetLongestText().c_str());
 }
 
 // --- Audio thread ---

@@ -69,6 +69,7 @@ private:
     void Apply(const Values& values);
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void WatchSwitch(CNfParameter* parameter, InputLayer layer);
+    void LogSource() const;  // the operator's choice, or a script's
     void OnTimer(CUtilityTimer* timer) override;
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;

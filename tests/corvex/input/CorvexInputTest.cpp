@@ -194,6 +194,8 @@ TEST_F(Input, OperatorsChoiceIsFadedInAndEndsTheSwitchOver) {
     Set("input_source", kSonaplex2);
     Run(1, 0, 0);
     EXPECT_EQ(OnAir(), "Sonaplex 2: Studio B");
+    EXPECT_EQ(log_.Count("Input: "), 3) << "each choice has its line";
+    EXPECT_EQ(log_.Count("Input: Sonaplex 2: Studio B"), 1);
 }
 
 TEST_F(Input, StandInsAreTriedInTheirOrder) {
