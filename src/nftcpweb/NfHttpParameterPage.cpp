@@ -326,8 +326,15 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
     std::string result;
     if (loadName) {
         const std::string name = HtmlText(*loadName);
-        result = core && NfLoadByScript(*core, *loadName) ? "<p>Preset \"" + name + "\" loaded successfully</p>"
-                                                          : "<p>Error loading \"" + name + "\"</p>";
+        const auto isDenied = [&](const CNfPresetEntry& preset) {
+            return preset.accessDenied && EqualNoCase(preset.name, *loadName);
+        };
+        if (core && NfLoadByScript(*core, *loadName)) {
+            result = "<p>Preset \"" + name + "\" loaded successfully</p>";
+        } else {
+            result = "<p>Error loading \"" + name + "\"</p>";
+            if (core && std::ranges::any_of(core->GetPresetList(), isDenied)) result += HtmlText(kNfPresetDenied);
+        }
     }
     if (!FindOption("=&", connection.GetRequest().query.value_or(""), "plain_list", nullptr)) {
         return connection.SendMemory("text/html", BuildPresetSelectionPage(hostPrefix, presetName, result),

@@ -214,11 +214,13 @@ bool CNfParameter::Apply(CNfParameterCallback* sender, int setFlags, const Chang
         if (ApplyMark(setFlags, modified_)) Notify(sender, NfKind::ModifiedChanged);
         return false;
     }
-    if (byClient && changes && tree_ && IsPresetParameter()) tree_->BeforeClientChange(this, sender, setFlags);
+    const bool changesPreset = byClient && changes && tree_ && IsPresetParameter();
+    if (changesPreset) tree_->BeforeClientChange(this, sender, setFlags);
 
     Notify(sender, byClient ? NfKind::BeforeClientChange : NfKind::BeforeChange);
     if (gate) gate->Hear(*this, change.text, false);
     const bool differsFromStored = store();
+    if (changesPreset) tree_->OnClientChange(this);
     if (waited && isPreset) {
         StorePresetText(*waited);  // "Recall Backup" brings it back
         sender = nullptr;          // a client has stored the value in use
@@ -243,6 +245,7 @@ bool CNfParameter::KeepsWaiting(const std::string& text, int setFlags) {
     } else if (text != former) {
         if (tree_) tree_->BeforeClientChange(this, nullptr, setFlags);
         presetGate_->Hear(*this, text, true);
+        if (tree_) tree_->OnClientChange(this);
         if (tree_) tree_->AfterChange(this, owner_, NfKind::ClientChanged);
         SetModified(nullptr, text != GetStoredValueText());
     }

@@ -194,31 +194,33 @@ bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList&
     if (!file.Load() || !file.HasSection(sectionName.c_str())) return false;
     const bool isSecret = NfProtectedPreset::IsEncrypted(file, sectionName.c_str());
     if (isSecret && (!core->protection || !Unlock(file))) {
-        NfLog(kLogWarning, "Preset \"%s\" is not loaded: it was protected with another password, or is damaged",
-              entry.name.c_str());
+        NfLog(kLogWarning, "Preset \"%s\" is not loaded. %s", entry.name.c_str(), kNfPresetDenied);
         return false;
     }
 
     Notify(core, CNfPresetManagerCallback::BeforeLoad);
-    core->ApplyPreset(file, list, entry.name, isSecret);
+    DoInOneAct(*core, [&] { core->ApplyPreset(file, list, entry.name, isSecret); });
     Notify(core, CNfPresetManagerCallback::Loaded);
     return true;
 }
 
 bool CNfPresetFileManager::SavePreset(const std::string& name, bool factory, CNfParameterList& list) {
     CNfCoreDescriptor* const core = FindCoreOf(list);
+    if (!core) return false;
     const std::string plainName = PlainName(name);
-    const bool isSaved = WritePreset(plainName, factory, list, core);
-    if (core && core->presetName) core->presetName->SetValueText(core, isSaved ? plainName : kNfPresetNotSaved);
-    if (!isSaved) return false;
-    for (CNfParameter* const parameter : list) parameter->SetModified(core, false);
-    Notify(core, CNfPresetManagerCallback::ListChanged);
-    return true;
+    bool isSaved = false;
+    DoInOneAct(*core, [&] {
+        isSaved = WritePreset(plainName, factory, list, *core);
+        if (!isSaved) return core->TellNotSaved();
+        if (core->presetName) core->presetName->SetValueText(core, plainName);
+        for (CNfParameter* const parameter : list) parameter->SetModified(core, false);
+    });
+    if (isSaved) Notify(core, CNfPresetManagerCallback::ListChanged);
+    return isSaved;
 }
 
 bool CNfPresetFileManager::WritePreset(const std::string& name, bool factory, const CNfParameterList& list,
-                                       const CNfCoreDescriptor* core) {
-    const CGrabSimpleMutex guard(lock_.get(), "SavePreset");
+                                       const CNfCoreDescriptor& core) {
     CNfPresetEntry old;
     const bool isKnown = FindEntry(name, old);
     const std::string fileName = isKnown ? old.fileName + "." + extension : FileNameOf(name);
@@ -229,9 +231,8 @@ bool CNfPresetFileManager::WritePreset(const std::string& name, bool factory, co
     if (!CNfPresetIO::Write(file, section, list)) return false;
     CVirtualPreset_item::SetValue(file.FindOrAddItem(section, kNameItem), name);
     if (factory) CVirtualPreset_item::SetInt(file.FindOrAddItem(section, kFactoryItem), 1);
-    const CNfPresetProtection* const protection = core ? core->protection : nullptr;
-    if (protection && protection->IsProtectionWanted() &&
-        !NfProtectedPreset::Encrypt(file, section, protection->GetPassword())) {
+    if (core.protection && core.protection->IsProtectionWanted() &&
+        !NfProtectedPreset::Encrypt(file, section, core.protection->GetPassword())) {
         return false;
     }
     if (!file.Save()) {
@@ -248,12 +249,7 @@ bool CNfPresetFileManager::DeletePreset(const std::string& name, bool factory) {
         const CGrabSimpleMutex guard(lock_.get(), "DeletePreset");
         CNfPresetEntry entry;
         if (!FindEntry(name, entry) || (entry.isFactory && !factory)) return false;
-        const std::string fileName = entry.fileName + "." + extension;
-        files_->DeleteFile(fileName.c_str());
-        if (platform::FileExists(files_->GetFolder() + fileName)) {
-            NfLog(kLogError, "Preset file \"%s\" cannot be deleted", fileName.c_str());
-            return false;
-        }
+        if (!files_->DeleteFile((entry.fileName + "." + extension).c_str())) return false;
         // Copies of it hold its name. They stay in the list as they are, or one would take its place.
         for (const CNfPresetEntry& other : GetEntries()) {
             CVirtualPreset_file file;

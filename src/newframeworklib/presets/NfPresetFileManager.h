@@ -50,7 +50,7 @@ private:
     void NameCopies(std::vector<CNfPresetEntry>& entries) const;
     bool ReadFolder(bool isForced);
     bool WritePreset(const std::string& name, bool factory, const CNfParameterList& list,
-                     const CNfCoreDescriptor* core);
+                     const CNfCoreDescriptor& core);
     CNfCoreDescriptor* FindCoreOf(const CNfParameterList& list) const;
 
     std::unique_ptr<CVirtualPresetManager> files_;

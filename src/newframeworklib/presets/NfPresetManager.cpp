@@ -21,8 +21,14 @@ CNfPresetManager::CNfPresetManager(const CStringAbbr& managerTitle)
 CNfPresetManager::~CNfPresetManager() = default;
 
 void CNfPresetManager::RecallBackup(CNfCoreDescriptor& core) {
-    const CGrabSimpleMutex guard(lock_.get(), "RecallBackup");
-    core.SwapWithBackup();
+    DoInOneAct(core, [&core] { core.SwapWithBackup(); });
+}
+
+void CNfPresetManager::DoInOneAct(CNfCoreDescriptor& core, const std::function<void()>& act) {
+    const CGrabSimpleMutex guard(lock_.get(), "DoInOneAct");
+    core.BeginPresetAct();
+    act();
+    core.EndPresetAct();
 }
 
 std::vector<CNfPresetEntry> CNfPresetManager::GetEntries() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -16,6 +17,10 @@ class CSimpleMutex;
 
 // Stands in place of the preset's name after a save that failed.
 inline constexpr const char* kNfPresetNotSaved = "ERROR - Preset not saved";
+
+// Why one is not loaded whose entry says accessDenied.
+inline constexpr const char* kNfPresetDenied =
+    "It is protected with another password than the present \"Preset Password\".";
 
 struct CNfPresetEntry {
     std::string name, fileName;  // the file without its extension
@@ -69,6 +74,9 @@ public:
     virtual bool SavePreset(const std::string& /*name*/, bool /*factory*/, CNfParameterList&) { return false; }
     virtual bool DeletePreset(const std::string& /*name*/, bool /*factory*/) { return false; }
     virtual void RecallBackup(CNfCoreDescriptor& core);
+    // Loading, recalling and saving are one act each: another one waits, and what somebody changes meanwhile gives the
+    // preset that is in use afterwards its mark.
+    void DoInOneAct(CNfCoreDescriptor& core, const std::function<void()>& act);
     virtual void BackgroundStep() {}     // every 2 s, on the tree's thread
     virtual void OnPasswordChanged() {}  // other protected presets may be readable now
 

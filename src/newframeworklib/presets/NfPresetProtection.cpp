@@ -63,7 +63,8 @@ void CNfPresetProtection::NfParameterCallback(CNfParameterCallback*, CNfParamete
     if (!parameter || !isValue) return;
     switch (parameter->callbackId) {
         case kProtect:
-            return OnProtect();
+            if (kind != NfKind::Loaded) OnProtect();  // the password is not loaded yet
+            return;
         case kLocked:
             // Loaded with the settings, or set by somebody who has no business here.
             return SetLocked(kind == NfKind::Loaded ? locked_->GetValue() != 0 : isLocked_.load());
@@ -92,6 +93,13 @@ void CNfPresetProtection::OnPassword(bool isLoaded) {
     {
         const std::lock_guard guard(lock_);
         password_ = passwordEntry_->GetValueText();
+    }
+    if (isLoaded && isLocked_) {
+        // Older versions forgot the switch when they started.
+        protect_->SetValue(this, 1);
+        protect_->CopyToStored();
+    } else if (isLoaded) {
+        OnProtect();
     }
     const CNfCoreDescriptor* const core = tree_->FindCoreDescriptor(instance_, core_);
     if (core && core->manager) core->manager->OnPasswordChanged();

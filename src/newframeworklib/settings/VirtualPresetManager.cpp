@@ -68,14 +68,14 @@ CVirtualPreset_file* CVirtualPresetManager::NewFile(const char* name) {
     return Create(name);
 }
 
-void CVirtualPresetManager::DeleteFile(const char* name) {
+bool CVirtualPresetManager::DeleteFile(const char* name) {
     const Guard guard(lock_);
-    if (!IsFileName(name)) return;
+    if (!IsFileName(name)) return false;
     if (Entry* const entry = Find(name, false)) entry->isDeleted = true;
     const std::string path = folder_ + name;
-    if (platform::FileExists(path) && !platform::DeleteFile(path)) {
-        NfLog(kLogError, "Settings file \"%s\" cannot be deleted", path.c_str());
-    }
+    if (!platform::FileExists(path) || platform::DeleteFile(path)) return true;
+    NfLog(kLogError, "Settings file \"%s\" cannot be deleted", path.c_str());
+    return false;
 }
 
 void CVirtualPresetManager::Remove(CVirtualPreset_file* file) {

@@ -16,7 +16,7 @@ public:
     CVirtualPreset_file* OpenFile(const char* name);  // finds or makes the object; does not read it
     CVirtualPreset_file* NewFile(const char* name);   // always an empty one, which takes the old one's name
     CVirtualPreset_file* FindFile(const char* name);  // among those that are open
-    void DeleteFile(const char* name);                // from the disk; the object stays until the end
+    bool DeleteFile(const char* name);                // from the disk; the object stays until the end
 
     bool SaveAll();                                // true when a file was written
     bool HasFailed() const { return hasFailed_; }  // the last SaveAll, with at least one file

@@ -101,7 +101,8 @@ std::vector<CNfParameter*> CNfCoreDescriptor::KeepBackup() {
     if (!presetName) return changed;
     // Other changes wait meanwhile, so that the backup is the preset as it was before the first of them.
     const CGrabSimpleMutex grab(&backupLock_, "KeepBackup");
-    if (touched_) return changed;
+    RestoreName();
+    if (touched_ || isInAct_) return changed;
     touched_ = true;
     CNfParameterList list;
     GatherPresetParameters(list);
@@ -120,18 +121,50 @@ std::string CNfCoreDescriptor::GetMarkedName() const {
     return name;
 }
 
+void CNfCoreDescriptor::NoteChange() {
+    const CGrabSimpleMutex grab(&backupLock_, "NoteChange");
+    touched_ = wasChangedInAct_ = true;
+}
+
+// Under the lock, or the name could be that of a preset before the one in use.
 void CNfCoreDescriptor::MarkName() {
-    {
-        const CGrabSimpleMutex grab(&backupLock_, "MarkName");
-        if (!touched_) return;  // somebody set what was set already
-    }
+    const CGrabSimpleMutex grab(&backupLock_, "MarkName");
+    // Somebody set what was set already; or the end of the act does it, or the next change after a failed save.
+    if (!touched_ || isInAct_ || !nameInUse_.empty()) return;
     if (presetName && !presetName->GetValueText().empty()) presetName->SetValueText(this, GetMarkedName());
 }
 
+void CNfCoreDescriptor::BeginPresetAct() {
+    const CGrabSimpleMutex grab(&backupLock_, "BeginPresetAct");
+    RestoreName();
+    isInAct_ = true;
+    wasChangedInAct_ = false;
+}
+
+void CNfCoreDescriptor::EndPresetAct() {
+    const CGrabSimpleMutex grab(&backupLock_, "EndPresetAct");
+    isInAct_ = false;
+    touched_ |= wasChangedInAct_;
+    MarkName();
+}
+
 void CNfCoreDescriptor::OnPresetNameChanged() {
-    const bool isMarked = PresetNameHasModifiedMark(presetName->GetValueText());
+    const std::string name = presetName->GetValueText();
     const CGrabSimpleMutex grab(&backupLock_, "OnPresetNameChanged");
-    touched_ = isMarked;
+    if (name == kNfPresetNotSaved && !nameInUse_.empty()) return;
+    nameInUse_.clear();
+    touched_ = PresetNameHasModifiedMark(name);
+}
+
+void CNfCoreDescriptor::TellNotSaved() {
+    if (!presetName) return;
+    const CGrabSimpleMutex grab(&backupLock_, "TellNotSaved");
+    if (nameInUse_.empty()) nameInUse_ = presetName->GetValueText();
+    presetName->SetValueText(this, kNfPresetNotSaved);
+}
+
+void CNfCoreDescriptor::RestoreName() {
+    if (!nameInUse_.empty()) presetName->SetValueText(this, std::string(nameInUse_));
 }
 
 bool CNfCoreDescriptor::IsBackupAvailable() const {
@@ -204,7 +237,7 @@ bool CNfCoreDescriptor::SavePresetWithFlag(const std::string& name, bool factory
     CNfParameterList list;
     GatherPresetParameters(list);
     if (!manager || !manager->SavePreset(name, factory, list)) {
-        if (presetName) presetName->SetValueText(this, kNfPresetNotSaved);
+        TellNotSaved();
         return false;
     }
     for (CNfParameter* const parameter : list) parameter->SetModified(this, false);
@@ -260,13 +293,16 @@ bool CNfCoreDescriptor::LoadPresetFile(const char* path, std::string& error) {
     const bool isReadable =
         !isSecret || (protection && NfProtectedPreset::Decrypt(file, section, protection->GetPassword()));
     if (!isReadable) {
-        error = "Unable to read file";
+        error = protection
+                    ? kNfPresetDenied
+                    : "A protected preset is loaded by the engine: upload it on the web page \"Preset Manager\".";
         return false;
     }
     CNfParameterList list;
     GatherPresetParameters(list);
     const std::string name = CVirtualPreset_item::GetValueText(file.FindItem(section, "presetname"));
-    ApplyPreset(file, list, name.empty() ? StripExtension(GetFileNamePart(path)) : name, isSecret);
+    manager->DoInOneAct(
+        *this, [&] { ApplyPreset(file, list, name.empty() ? StripExtension(GetFileNamePart(path)) : name, isSecret); });
     return true;
 }
 

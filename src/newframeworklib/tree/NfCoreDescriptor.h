@@ -86,9 +86,13 @@ public:
     // Before an operator changes a preset parameter. With the first change since a preset was loaded the settings in
     // use become the backup preset; answers the parameters whose stored value that changed.
     std::vector<CNfParameter*> KeepBackup();
-    void MarkName();                    // after such a change
+    void NoteChange();                  // he has made it
+    void MarkName();                    // and everyone was told
     std::string GetMarkedName() const;  // cut where the name leaves no room for the mark
     void OnPresetNameChanged();
+    void TellNotSaved();    // in place of the name, until something changes
+    void BeginPresetAct();  // for CNfPresetManager::DoInOneAct
+    void EndPresetAct();
     // For the preset manager: sets the parameters to the preset in its section of the file, which is not encrypted any
     // more. Secret: it was, and its values stay hidden.
     void ApplyPreset(CVirtualPreset_file& file, CNfParameterList& list, const std::string& name, bool isSecret);
@@ -115,6 +119,7 @@ public:
     bool SaveCustomPreset();  // under a new name, made from the time
 
 private:
+    void RestoreName();
     // The lock goes with the values.
     void ChangePreset(const CNfParameterList& list, const std::string& name, bool isSecret,
                       const std::function<void()>& setValues);
@@ -123,6 +128,8 @@ private:
     const int instance_, core_;
     CSimpleMutex backupLock_{"CNfCoreDescriptor::backupLock"};
     bool touched_ = false;  // an operator has changed something since the preset was loaded
+    bool isInAct_ = false, wasChangedInAct_ = false;
+    std::string nameInUse_;  // while its parameter tells that a preset was not saved
 };
 
 // The mark " (M)" after the name of a preset whose settings were changed.

@@ -218,6 +218,11 @@ void CNfObjectServer::BeforeClientChange(CNfParameter* parameter, CNfParameterCa
     for (CNfParameter* const backedUp : changed) NotifyObjectClients(descriptor, backedUp, NfKind::Changed, nullptr);
 }
 
+void CNfObjectServer::OnClientChange(CNfParameter* parameter) {
+    CNfCoreDescriptor* const descriptor = FindCoreDescriptor(parameter->instance, parameter->core);
+    if (descriptor && parameter != descriptor->presetName && !IsMirror()) descriptor->NoteChange();
+}
+
 void CNfObjectServer::AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) {
     CNfCoreDescriptor* const descriptor = FindCoreDescriptor(parameter->instance, parameter->core);
     if (descriptor && parameter == descriptor->presetName) {

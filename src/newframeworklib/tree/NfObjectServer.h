@@ -90,6 +90,7 @@ protected:
     // CNfParameterTree
     void NotifyObjectClients(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void BeforeClientChange(CNfParameter* parameter, CNfParameterCallback* sender, int setFlags) override;
+    void OnClientChange(CNfParameter* parameter) override;
     void AfterChange(CNfParameter* parameter, CNfParameterCallback* sender, int kind) override;
     CNfParameter* FindByIndex(int index) override { return GetParameter(index); }
     void OnParameterDestroyed(CNfParameter* parameter) override;

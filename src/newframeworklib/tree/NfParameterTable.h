@@ -91,6 +91,8 @@ constexpr NfRow NfLabel(const char* key, const char* title, CNfFlagSet flags = {
             .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset | flags};
 }
 
+constexpr int kNfNameMarkLetters = 4;  // of " (M)", which stands after the name of a preset that was changed
+
 // Gives a core presets: the name of the one in use.
 constexpr NfRow NfPresetName(const char* firstName) {
     return {.key = "presetname",
@@ -100,7 +102,7 @@ constexpr NfRow NfPresetName(const char* firstName) {
             .text = firstName,
             .set = NfFlag::xPreset,
             .clear = NfFlag::Visible,
-            .maxText = 63};
+            .maxText = 63 + kNfNameMarkLetters};
 }
 
 // A parameter made from one row, for those that stand in no builder's tree. It has neither field nor grey conditions.

@@ -22,6 +22,14 @@ using SimpleComm::CPackageReader;
 
 namespace {
 
+constexpr int kMostPresetValues = 10000;
+
+// The name travels with the settings.
+bool IsInPresets(const CNfParameter& parameter, CNfObjectServer& tree) {
+    const CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
+    return core && core->HasPresets() && (parameter.IsPresetParameter() || core->presetName == &parameter);
+}
+
 int32_t Stepped(const CNfParameter& parameter, const std::string& steps) {
     const long long distance = std::clamp<long long>(std::atoll(steps.c_str()), INT32_MIN, INT32_MAX);
     return static_cast<int32_t>(std::clamp<long long>(parameter.GetValue() + distance, INT32_MIN, INT32_MAX));
@@ -107,7 +115,18 @@ bool CNfTcpSrvRequests::MayApplyPresetTo(const CNfParameter& parameter) const {
     return MayUsePresetsOf(*core) && !isNameAlone;
 }
 
+// The values of a preset wait for each other, or two clients could mix theirs.
 bool CNfTcpSrvRequests::OnParameterUpdate(const CPackage& package) {
+    CPackageReader reader(package);
+    const CNfParameter* const parameter = CNfTcpParamUpdate::ReadParameter(reader, tree_);
+    const bool isOfPreset = parameter && package.type == eNfTcp_ParameterValue && IsInPresets(*parameter, tree_) &&
+                            CNfTcpParamUpdate::IsOfPreset(reader.GetCurrent());
+    if (!isOfPreset) return ApplyUpdate(package);
+    updates_.presetValues.push_back(package);
+    return std::ssize(updates_.presetValues) <= kMostPresetValues;
+}
+
+bool CNfTcpSrvRequests::ApplyUpdate(const CPackage& package) {
     CPackageReader reader(package);
     CNfParameter* const parameter = CNfTcpParamUpdate::ReadParameter(reader, tree_);
     if (!parameter) return false;
@@ -220,34 +239,46 @@ bool CNfTcpSrvRequests::OnPresetRequest(int type, std::span<const uint8_t> run) 
 }
 
 // A client that loads a preset from a file, or an old one that recalls the backup preset, says so behind the values
-// that it has changed. The others stay and become part of the backup like any. Where the preset has the same value,
-// what waits is forgotten. The rest is closed to the client, or not to be saved: music that has begun to stand in, of
-// which the client may not have heard, must not become the programme.
+// that it has changed.
 bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     CPackageReader reader(package);
     const bool isRecall = reader.ReadByte() == kNfTcpRecallBackup;
     const auto instance = static_cast<int>(reader.ReadU32());
     CNfCoreDescriptor* const core = tree_.FindCoreDescriptor(instance, static_cast<int>(reader.ReadU32()));
+    if (!core) return false;
+    bool isSound = true;
+    const auto apply = [&] {
+        for (const CPackage& value : std::exchange(updates_.presetValues, {})) isSound &= ApplyUpdate(value);
+        CompletePreset(*core);
+    };
+    if (isRecall) {
+        if (MayUsePresetsOf(*core)) core->RecallBackup();
+    } else if (core->manager) {
+        core->manager->DoInOneAct(*core, apply);
+    } else {
+        apply();
+    }
+    return isSound;
+}
+
+// The values that the client has not changed stay and become part of the backup like any. Where the preset has the same
+// value, what waits is forgotten. The rest is closed to the client, or not to be saved: music that has begun to stand
+// in, of which the client may not have heard, must not become the programme.
+void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
     const bool isCut = std::exchange(updates_.isPresetCut, false);
-    if (!core || !MayUsePresetsOf(*core)) return core != nullptr;
-    if (isRecall) {
-        core->RecallBackup();
-        return true;
-    }
-    if (core->IsPresetLocked() || (isCut && sent.empty())) return true;  // everything was refused
+    if (!MayUsePresetsOf(core) || core.IsPresetLocked() || (isCut && sent.empty())) return;  // everything was refused
     CNfParameterList list;
-    core->GatherPresetParameters(list);
+    core.GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
         if (MaySet(*parameter) && !parameter->Has(NfFlag::NoSave)) {
-            parameter->SetFromFile(core, parameter->GetValueText(), NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+            parameter->SetFromFile(&core, parameter->GetValueText(), NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED);
         } else if (parameter->CopyToStored()) {
-            parameter->SetModified(core, false);
-            parameter->GetTree()->NotifyObjectClients(core, parameter, NfKind::Changed, nullptr);
+            parameter->SetModified(&core, false);
+            parameter->GetTree()->NotifyObjectClients(&core, parameter, NfKind::Changed, nullptr);
         }
     }
-    if (isCut && core->presetName) core->presetName->SetValueText(core, core->GetMarkedName());
-    core->Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
-    return true;
+    if (isCut && core.presetName) core.presetName->SetValueText(&core, core.GetMarkedName());
+    core.Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
 }

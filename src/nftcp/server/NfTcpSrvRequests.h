@@ -27,11 +27,13 @@ public:
 
 private:
     bool OnParameterUpdate(const SimpleComm::CPackage& package);
+    bool ApplyUpdate(const SimpleComm::CPackage& package);
     bool OnWatch(const SimpleComm::CPackage& package);
     bool OnParameterRequest(std::span<const uint8_t> run);
     NfTcpRequestStatus SetByName(const std::string& name, const std::string& text, bool isStep);
     bool OnPresetRequest(int type, std::span<const uint8_t> run);
     bool OnCoreDescriptorRequest(const SimpleComm::CPackage& package);
+    void CompletePreset(CNfCoreDescriptor& core);
 
     bool MaySet(const CNfParameter& parameter) const;
     bool MayUsePresetsOf(const CNfCoreDescriptor& core) const;

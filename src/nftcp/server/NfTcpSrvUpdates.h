@@ -33,7 +33,9 @@ public:
     void SetWatched(CNfParameter& parameter, bool isWatched);
     // The client's copy of the value is wrong.
     void SendValue(CNfParameter& parameter);
-    // Of the receive thread: what the client has set so far of a preset that it applies itself.
+    // Of the receive thread: the values of a preset that the client applies itself, until it says that they are
+    // complete; then what came through of them.
+    std::vector<SimpleComm::CPackage> presetValues;
     std::set<const CNfParameter*> ofPreset;
     bool isPresetCut = false;  // another value of it was refused
     // The client has set it. A value that was on its way to the client meanwhile has overwritten the client's copy, so

@@ -79,7 +79,7 @@ UploadResult Store(CNfPresetFileManager& manager, const std::string& fileName, s
                         (isNew ? "new)" : "updated)"),
                     true};
         case CNfPresetFileManager::AccessDenied:
-            return {"Unable to decrypt preset " + name};
+            return {"Unable to decrypt preset " + name + ". " + kNfPresetDenied};
         case CNfPresetFileManager::IsFactory:
             return {"Can't overwrite factory preset " + name};
         default:

@@ -1,7 +1,11 @@
+#include <fstream>
+#include <thread>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "newframeworklib/TestTools.h"
+#include "newframeworklib/params/NfPresetGate.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/presets/NfPresetProtection.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -131,6 +135,36 @@ TEST_F(Preset, ModifiedMark) {
     EXPECT_TRUE(engine.Get("gain")->IsModified());
 }
 
+// Others go on working while somebody loads or saves a preset. What they change then is no part of it.
+TEST_F(Preset, AChangeDuringALoadOrASaveMarksTheName) {
+    struct CColleague : CNfPresetGate {  // acts when the engine has come as far as the attack time
+        bool MustWait(const CNfParameter&, const std::string&) const override { return false; }
+        void Hear(CNfParameter&, const std::string&, bool) override {}
+        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override {
+            if (const auto once = std::exchange(act, nullptr)) std::thread(once).join();
+            return std::nullopt;
+        }
+        mutable std::function<void()> act;
+    } colleague;
+    CEngine engine(folder_ + "/presets");
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("Rock", false));
+    engine.Get("attack")->SetValue(nullptr, 60, NF_CLIENT);
+    engine.Get("attack")->SetPresetGate(&colleague);
+    const auto change = [&] { engine.Get("gain")->SetValue(nullptr, engine.settings.gain + 1, NF_CLIENT); };
+    colleague.act = change;
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("Pop", false));
+    EXPECT_EQ(engine.Name(), "Pop (M)");
+    colleague.act = change;
+    ASSERT_TRUE(engine.core->LoadPreset("Rock"));
+    EXPECT_EQ(engine.Name(), "Rock (M)");
+    EXPECT_EQ(engine.settings.gain, 11);
+    engine.core->RecallBackup();
+    EXPECT_EQ(engine.Name(), "Pop (M)");
+    EXPECT_EQ(engine.settings.attack, 60) << "nor does the backup mix two presets";
+    ASSERT_TRUE(engine.core->LoadPreset("Rock"));
+    EXPECT_EQ(engine.Name(), "Rock");
+}
+
 // Folders are numbered anew whenever the disk has others, and are known only some time after the start.
 TEST_F(Preset, BackupMeansTheSameFolderWhateverItsNumber) {
     CVirtualPreset_file file;
@@ -220,6 +254,12 @@ TEST_F(Preset, FilesAndNames) {
     EXPECT_FALSE(engine.core->SavePresetWithFlag("a-b", false));  // the same file, and a factory preset
     EXPECT_EQ(engine.Name(), "ERROR - Preset not saved");
     for (const char* const bad : {"", " ", ".."}) EXPECT_FALSE(engine.core->SavePresetWithFlag(bad, false)) << bad;
+    engine.Get("gain")->SetValue(nullptr, 98, NF_CLIENT);
+    EXPECT_EQ(engine.Name(), "A/B (M)");
+    EXPECT_FALSE(engine.core->SavePresetWithFlag("a-b", false));
+    engine.core->RecallBackup();
+    EXPECT_EQ(engine.Name(), "A/B");
+    EXPECT_EQ(engine.Get("presetname")->GetStoredValueText(), "A/B (M)");
     EXPECT_FALSE(engine.core->SavePresetWithFlag(std::string(300, 'x'), false));
     EXPECT_FALSE(engine.core->DeletePreset("A/B", false));
     EXPECT_THAT(engine.Names(), ElementsAre("A/B F"));
@@ -238,6 +278,10 @@ TEST_F(Preset, FilesAndNames) {
     EXPECT_EQ(engine.settings.gain, 10);
     EXPECT_EQ(engine.Get("ip")->GetValueText(), "10.0.0.1");
     EXPECT_FALSE(engine.core->LoadPreset("other"));
+    std::ofstream(folder + "OLD.amx") << "[core]\r\nattack=34\r\n";  // another one, on this disk
+    engine.manager->BackgroundStep();
+    EXPECT_TRUE(engine.core->DeletePreset("OLD", false));
+    EXPECT_THAT(engine.Names(), ElementsAre("A/B F", "old"));
     EXPECT_TRUE(engine.core->DeletePreset("old", false));
     EXPECT_THAT(engine.Names(), ElementsAre("A/B F"));
     EXPECT_TRUE(platform::FileExists(folder + "damaged.amx"));
@@ -345,24 +389,49 @@ TEST_F(Preset, ProtectedPresets) {
     EXPECT_EQ(user.settings.gain, 7);
     ASSERT_TRUE(user.core->DeletePreset("Plain", false));
 
-    // A restart opens nothing.
-    CVirtualPreset_file file;
-    ASSERT_TRUE(user.core->LoadPreset("Secret"));
-    user.builder.primaryFile = &file;
-    user.builder.SaveState();
-    CEngine restarted(folder, "", &file);
-    EXPECT_TRUE(restarted.core->IsPresetLocked());
-    EXPECT_EQ(restarted.settings.gain, 42);
-    EXPECT_EQ(restarted.Get("gain")->GetPublishedValue(0), 0);
-    EXPECT_THAT(restarted.Names(), ElementsAre("Copy P", "Secret P"));
-    restarted.core->RecallBackup();
-    EXPECT_TRUE(restarted.core->IsPresetLocked());
-
     std::string text = *platform::ReadWholeFile(folder + "Secret.amx");
     const size_t digit = text.find("Data=") + 40;
     text[digit] = text[digit] == '0' ? '1' : '0';
     ASSERT_TRUE(platform::WriteWholeFile(folder + "Secret.amx", text));
     EXPECT_FALSE(user.core->LoadPreset("Secret"));
+}
+
+TEST_F(Preset, ARestartOpensNothing) {
+    const std::string folder = folder_ + "/presets/";
+    CVirtualPreset_file file;
+    const auto restart = [&](CEngine& engine) {
+        engine.builder.primaryFile = &file;
+        engine.builder.SaveState();
+        return std::make_unique<CEngine>(folder, "", &file);
+    };
+    CEngine maker(folder, "geheim");
+    maker.Get("pp_protected")->SetValue(nullptr, 1, NF_CLIENT);
+    maker.Get("gain")->SetValue(nullptr, 42, NF_CLIENT);
+    auto engine = restart(maker);
+    EXPECT_EQ(engine->Get("pp_protected")->GetValue(), 1);
+    ASSERT_TRUE(engine->core->SavePresetWithFlag("Secret", false));
+    EXPECT_THAT(engine->Names(), ElementsAre("Secret P"));
+
+    // An older version forgot the switch when it started.
+    const std::string old =
+        "[: ]\r\npresetname=Secret\r\npp_locked=1\r\npp_password=geheim\r\npp_protected=0\r\ngain=42\r\n";
+    for (const bool isOldFile : {false, true}) {
+        ASSERT_TRUE(engine->core->LoadPreset("Secret"));
+        engine = restart(*engine);
+        if (isOldFile) {
+            ASSERT_TRUE(file.LoadFromMemory(old.data(), static_cast<int>(old.size())));
+            engine = std::make_unique<CEngine>(folder, "", &file);
+        }
+        EXPECT_EQ(engine->settings.gain, 42);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_TRUE(engine->core->IsPresetLocked());
+            EXPECT_EQ(engine->Get("gain")->GetPublishedValue(0), 0);
+            engine->core->RecallBackup();
+            EXPECT_TRUE(engine->core->IsPresetLocked());
+            ASSERT_TRUE(engine->core->LoadPreset("Secret"));
+            engine->core->RecallBackup();
+        }
+    }
 }
 
 }  // namespace

@@ -130,6 +130,20 @@ TEST_F(PresetPages, SavingAsksOnlyWhereSomethingWouldBeLost) {
     EXPECT_THAT(Stored(), ElementsAre("Jazz", "Late/Night", "Rock"));
 }
 
+TEST_F(PresetPages, WhatSomebodyTypesStaysWhileOthersWork) {
+    Open(Describe(PageKind::Save));
+    const auto work = [&] {
+        tree["loudness"].SetValue(nullptr, 33, NF_CLIENT);
+        desktop.RunPending();
+        tree.GetProcessor().LoadPreset(tree["presetname"].GetValueText() == "Jazz (M)" ? "Rock" : "Jazz");
+        desktop.RunPending();
+        return Named("preset_name").GetTextString();
+    };
+    EXPECT_EQ(work(), "Jazz");
+    Enter("Late Ni");
+    EXPECT_EQ(work(), "Late Ni");
+}
+
 TEST_F(PresetPages, ARequestThatTheEngineIgnoresIsTold) {
     struct : CNfPresetManager {
         bool SavePreset(const std::string&, bool, CNfParameterList&) override { return true; }

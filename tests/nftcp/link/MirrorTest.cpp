@@ -242,6 +242,18 @@ TEST_F(Mirror, TheNameIsThatOfThePresetInUse) {
     EXPECT_TRUE(visitor.answers.WaitFor("1: 0 presetname"));
 }
 
+// Else those of two clients that load presets from files at the same time would mix.
+TEST_F(Mirror, TheValuesOfAPresetFromAClientComeTogether) {
+    for (const char* const key : {"gain", "width"}) client[key].SetRaw(7);
+    client["presetname"].SetText("File");
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetValue(), 10);
+    Presets().Notify(nullptr, CNfCoreDescriptorCallback::PresetApplied);
+    ASSERT_TRUE(client.Sync());
+    EXPECT_EQ(engine["gain"].GetValue() + engine["width"].GetValue(), 14);
+    EXPECT_EQ(engine["presetname"].GetValueText(), "File");
+}
+
 // A change of the engine's own may be on its way to the client when somebody changes something there.
 TEST_F(Mirror, TheBackupIsWhatTheEngineHadWhateverTheClientTookForIt) {
     ASSERT_TRUE(Presets().SavePresetWithFlag("A", false));

@@ -1,5 +1,6 @@
 #include "nfguipages/pages/presets/PresetOutcome.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
@@ -53,7 +54,9 @@ void CPresetOutcome::AwaitSaved(CNfCoreDescriptor& core, const std::string& name
 }
 
 void CPresetOutcome::AwaitDeleted(CNfCoreDescriptor& core, const std::string& name, Handler handler) {
-    const auto isDeleted = [&core, name] { return !FindPresetEntry(core, name); };
+    const auto isDeleted = [&core, name] {  // another one may differ only in case
+        return std::ranges::count(core.GetPresetList(), name, &CNfPresetEntry::name) == 0;
+    };
     Await(core, isDeleted, std::move(handler));
 }
 

@@ -1,8 +1,10 @@
 #include "nfguipages/pages/presets/PresetPage.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
+#include "newframeworklib/tree/NfParameterTable.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfguilib/controls/edit/EditBox.h"
 #include "nfguilib/controls/list/ListControl.h"
@@ -65,8 +67,11 @@ void CPresetPage::Layout(const Rect& area, bool first) {
 void CPresetPage::OnNameNotice(int kind) {
     if (kind == NfKind::GrayChanged) return SetAllDisabled(GetNameParameter().IsGrayed());
     ShowPresetNames();
-    // After a failed save what was typed stays, for another try.
-    if (IsValueChange(kind) && GetCurrentName() != kNfPresetNotSaved) SetEnteredPresetName(GetCurrentName());
+    const std::string name = GetCurrentName();
+    if (!IsValueChange(kind) || name == kNfPresetNotSaved || !FindControl("preset_name")) return;
+    // What somebody types or has chosen stays, whatever others do.
+    const std::string former = std::exchange(currentName_, name), entered = GetEnteredPresetName();
+    if (entered == former || entered == name) SetEnteredPresetName(name);
 }
 
 // --- Controls --------------------------------------------------------------------------------------------------------
@@ -81,11 +86,12 @@ void CPresetPage::AddNameEntry() {
     const bool isTouch = GetSettings().touch;
     CPageLayoutItem& entry = AddControl(isTouch ? ItemKind::StaticText : ItemKind::EditBox, "preset_name");
     const std::string typed = isTouch ? GetHost().TakeEditText() : "";
-    entry.SetText(typed.empty() ? GetCurrentName() : WithoutMark(typed));
+    currentName_ = GetCurrentName();
+    entry.SetText(typed.empty() ? currentName_ : WithoutMark(typed));
     if (isTouch) {
         entry.GetStaticTextParams()->onButton = true;
     } else {
-        entry.GetEditBoxParams()->maxLength = GetNameParameter().maxTextLength;
+        entry.GetEditBoxParams()->maxLength = GetNameParameter().maxTextLength - kNfNameMarkLetters;
     }
 }
 
@@ -182,6 +188,12 @@ bool CPresetPage::IsProtected() const {
     return GetCore()->IsPresetProtected() || GetCore()->IsPresetLocked();
 }
 
+void CPresetPage::LoadPreset(const std::string& name) {
+    const std::optional<CNfPresetEntry> entry = FindPresetEntry(*GetCore(), name);
+    GetCore()->LoadPreset(name);
+    if (entry && entry->accessDenied) Tell("load_preset", kNfPresetDenied);
+}
+
 void CPresetPage::SavePreset(const std::string& name, bool asksForNewName) {
     if (name.empty()) return Warn("Please enter a name for the preset", "Save Preset");
     const bool isFactoryMode = GetHost().IsFactoryMode();
@@ -206,7 +218,7 @@ void CPresetPage::DeletePreset(const std::string& name) {
     const char* const kind = entry->isFactory ? "Factory " : "";
     const std::string question = FormatString("\nDelete %sPreset: \"%s\"?\n", kind, entry->name.c_str());
     if (!Ask(question, "Confirm Delete", kBoxWarning) || !GetCore()->DeletePreset(entry->name, isFactoryMode)) return;
-    outcome_.AwaitDeleted(*GetCore(), name, TellOutcome("delete_preset", "\"" + entry->name + "\" deleted!"));
+    outcome_.AwaitDeleted(*GetCore(), entry->name, TellOutcome("delete_preset", "\"" + entry->name + "\" deleted!"));
 }
 
 // --- Questions and answers -------------------------------------------------------------------------------------------

@@ -57,6 +57,7 @@ protected:
     std::string GetSelectedPresetName() const;  // empty without a selection
     bool IsProtected() const;
 
+    void LoadPreset(const std::string& name);
     // They may open a box, after which the page can be gone.
     void SavePreset(const std::string& name, bool asksForNewName);
     void DeletePreset(const std::string& name);
@@ -69,6 +70,7 @@ private:
     void OnNameNotice(int kind);
     CPresetOutcome::Handler TellOutcome(const char* controlName, std::string doneText);
 
+    std::string currentName_;  // as the name entry knows it
     CGuiParameterWatch nameWatch_;
     CGuiCoreWatch coreWatch_;
     CPresetOutcome outcome_;

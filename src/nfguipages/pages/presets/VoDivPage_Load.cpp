@@ -192,7 +192,7 @@ void CVoDivPage_Load::OnNamedNotify(const std::string& name, CControlNotify& not
 }
 
 void CVoDivPage_Load::LoadSelectedPreset() {
-    if (const std::string name = GetSelectedPresetName(); !name.empty()) GetCore()->LoadPreset(name);
+    if (const std::string name = GetSelectedPresetName(); !name.empty()) LoadPreset(name);
 }
 
 void CVoDivPage_Load::ShowPresetDescription() {

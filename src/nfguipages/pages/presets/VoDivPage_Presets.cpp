@@ -95,7 +95,7 @@ void CVoDivPage_Presets::OnNamedNotify(const std::string& name, CControlNotify& 
     if (notify.kind == CN_PRESSED && name == "current_preset") FindControl(name)->GetControl()->SetFocus();
     if (notify.kind == CN_RELEASED && name == "preset_name") return OpenNameEntryPage("Preset name:|Pst name:");
     if (notify.kind != CN_CLICKED && notify.kind != CN_ITEMDBLCLICK) return;
-    if (name == "load_preset" || name == "preset_list") GetCore()->LoadPreset(GetEnteredPresetName());
+    if (name == "load_preset" || name == "preset_list") return LoadPreset(GetEnteredPresetName());
     if (name == "diff_preset") return GetCore()->ShowDiff();
     if (name == "recall_preset") return GetCore()->RecallBackup();
     if (name == "save_preset") return SavePreset(GetEnteredPresetName(), true);
