@@ -102,6 +102,7 @@ void CBassStreamRecvNf::FollowParameters() {
     const std::lock_guard guard(mutex_);
     const StreamParameters& my = parameters_;
     receiver_.GetPlayout().SetFillBeforeStart(IsStandbyMode());
+    receiver_.SetImpatient(IsStandbyMode());  // it is called when the air is silent, or about to be
     receiver_.GetPlayout().SetStartWhenFull(ValueOf(my.strategy) == 1);
     receiver_.SetDesiredFill(static_cast<int>(my.buffer->GetFloatValue() * config_.sampleRate + 0.5));
     receiver_.SetBindAddress(TextOf(my.bind));

@@ -166,8 +166,13 @@ void CSimplePlayback::TellFile(std::string text) {
 // --- From song to song ---
 
 void CSimplePlayback::Scan() {
+    const platform::TickMs start = platform::TickCount();
     library_.Scan();
     scannedMs_ = platform::TickCount();
+    // The station may be silent until its music is there. A large disk without any has its rest.
+    const PlaybackFolder* const folder = library_.GetCurrent();
+    const bool hasSongs = folder && !folder->songs.paths.empty();
+    scanPauseMs_ = hasSongs ? kRescanMs : std::clamp(20 * (scannedMs_ - start), kSoonestRescanMs, kRescanMs);
     TellFolders();
     if (mode_ == PlaybackMode::RandomizeFolder) library_.PickRandom();
 }
@@ -175,7 +180,6 @@ void CSimplePlayback::Scan() {
 // A disk or network share may come later than the engine after a power cut, and may go and come back.
 void CSimplePlayback::ScanAgain() {
     if (!thread_.IsRunning() || platform::TickCount() - scannedMs_ < scanPauseMs_) return;
-    scanPauseMs_ = std::min(scanPauseMs_ * 5 / 4, kRescanMs);
     Scan();
 }
 

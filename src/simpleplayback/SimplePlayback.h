@@ -96,7 +96,7 @@ private:
     void Queue(PlaybackAsyncCommand command);
     void ProcessAsyncCommands();
     void Scan();
-    void ScanAgain();  // at most once a minute, but soon when songs have gone
+    void ScanAgain();  // at most once a minute, but soon while there are no songs
     void TellFolders();
     void TellFile(std::string text);  // a copy, since it may be the last one again
 

@@ -79,12 +79,13 @@ protected:
 };
 
 TEST_F(StreamInput, PlaysTheAddressThatAnswersAndFadesOutBeforeItRunsDry) {
-    the["url"]->SetText(server_.Url("/gone ") + "me:secret@" + server_.Url("/live").substr(7));
+    the["url"]->SetText(server_.Url("/gone"));
     the["gain"]->SetValueFloat(nullptr, 3);
     EXPECT_FALSE(block_.IsStarting());
     the["enable"]->SetValue(nullptr, kModeOn);
     EXPECT_TRUE(AwaitTitle("status0", "Connecting [1]"));
     EXPECT_TRUE(block_.IsStarting()) << "the next attempt may succeed";
+    the["url"]->SetText(server_.Url("/gone ") + "me:secret@" + server_.Url("/live").substr(7));
     ASSERT_TRUE(AwaitPlaying());
     EXPECT_TRUE(WaitUntil([&] { return the["status_receiving_url"]->GetValueText().starts_with("http://***@127"); }));
 
@@ -141,6 +142,17 @@ TEST_F(StreamInput, StandsByUntilItIsToldToGetReady) {
     EXPECT_TRUE(WaitUntil([&] { return the["status_code"]->GetValue() == kCodeIdle; }));
     EXPECT_TRUE(AwaitTitle("status0", "Idle"));
     EXPECT_TRUE(WaitUntil([&] { return !Process() && right_.front() == kWiredInput; }));
+}
+
+TEST_F(StreamInput, WhileTheAirIsSilentNoServerIsWaitedForThatNeverAnswers) {
+    server_.Answer("GET /mute", "", CStreamServer::kStall);
+    the["url"]->SetText(server_.Url("/mute ") + server_.Url("/live"));
+    the["enable"]->SetValue(nullptr, kModeStandby);
+    const auto hasAsked = [&](int times) { return block_.GetReady(true), server_.GetRequestCount() == times; };
+    ASSERT_TRUE(WaitUntil([&] { return hasAsked(1); }));
+    platform::SetTickOffsetForTest(2000);
+    EXPECT_TRUE(WaitUntil([&] { return hasAsked(2); }, 2000));
+    platform::SetTickOffsetForTest(0);
 }
 
 TEST_F(StreamInput, PresetsKeepAddressAndTaskWhateverTheStationCallsItself) {

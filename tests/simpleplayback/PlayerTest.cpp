@@ -193,7 +193,6 @@ TEST_F(Player, ALostDiskIsNoticedBeforeAllItsSongsHaveFailed) {
     platform::SetTickOffsetForTest(60'000);
     EXPECT_TRUE(ListenUntil([this] { return !player_->HasFolders(); }));
     ASSERT_TRUE(platform::RenameFile("unmounted", "m", false));
-    platform::SetTickOffsetForTest(120'000);
     EXPECT_TRUE(WaitUntil([this] { return player_->HasFolders(); }));
     platform::SetTickOffsetForTest(0);
     const std::string log = ReadLog();

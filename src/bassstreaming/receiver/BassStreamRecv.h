@@ -70,7 +70,8 @@ public:
     void SetBindAddress(const std::string& text);  // see ResolveBindAddress
     void SetDesiredFill(int frames);
     void SetGain(float gainDb) { gain_.SetGainDb(gainDb); }
-    void SetHold(bool on) { isHeld_ = on; }  // disconnects, and waits before the next attempt
+    void SetImpatient(bool on) { isImpatient_ = on; }  // goes on after 2 s if an address is still untried
+    void SetHold(bool on) { isHeld_ = on; }            // disconnects, and waits before the next attempt
     void SetSilenceThreshold(int level) { silenceThreshold_ = level; }  // in the units of CRmsDetector
     void ResetUnderrunCount() { underruns_ = 0; }
     void ResetReconnectCount() { reconnects_ = 0; }
@@ -134,6 +135,7 @@ private:
     Connection connection_;
 
     std::atomic<bool> hasUrlList_{false}, hasNewOrders_{false}, isHeld_{false}, wasRead_{false};
+    std::atomic<bool> isImpatient_{false};
     std::atomic<StreamStatus> state_{StreamStatus::Idle};  // Playing stands for any open connection
     std::atomic<int> attempts_{0}, reconnects_{0}, underruns_{0};
     std::atomic<int> silenceThreshold_{32}, audioFramesLeft_{0};

@@ -31,6 +31,7 @@ constexpr const char* kLayerTitles[] = {"", "Secondary Stream", "Primary Stream"
 
 constexpr double kFullScale = 0x1p23;
 constexpr double kLongestStartS = 20;  // of a stream or the player
+constexpr int kDoubtS = 60;            // a line that is being repaired comes and goes
 constexpr uint32_t kStandInColour = 0xFFFFA0, kSilenceColour = 0xFFA0A0;
 
 }  // namespace
@@ -129,7 +130,7 @@ void CCorvexInput::Start() {
     saveTimer_.Start(this, kSaveCheckMs);
     state_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
     toldState_ = state_;
-    isRescue_ = !held_.Describe().empty();
+    doubtS_ = held_.Describe().empty() ? 0 : kDoubtS;
     if (IsMain()) return;
     silenceAlarm_->SetValue(nullptr, 1);
     isFindingAgain_ = true;
@@ -234,10 +235,8 @@ void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
     // By the state of the last second, since what has left the air then has faded out by now.
-    TendHeldSettings(IsRescue() ? CHeldSettings::kStandIn : CHeldSettings::kProgramme);
+    TendHeldSettings();
     WatchSilence();
-    const bool isDead = state_ == CSilenceRule::kSilent && airMeter_.Get().silentS >= GetPatienceS() && !IsStarting();
-    if (isDead) TendHeldSettings(CHeldSettings::kNothing);
 }
 
 CSilenceRule::Settings CCorvexInput::GetSettings() const {
@@ -270,17 +269,18 @@ CSilenceRule::Facts CCorvexInput::GetFacts() const {
     return facts;
 }
 
-// How long the air may have been silent before a second decides that it lasts too long.
-double CCorvexInput::GetPatienceS() const {
-    const int32_t silenceS = values_.GetCopy().silenceS;
-    return (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
+// A standby stream steps in for the primary one before there is an alarm.
+bool CCorvexInput::HasStandIn() const {
+    return !IsMain() || (layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode());
 }
 
-// Whether the programme is missing, also while the operator tries another one. A standby stream steps in for the
-// primary one before there is an alarm.
-bool CCorvexInput::IsRescue() const {
-    const bool isStandby = layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode();
-    return isRescue_ || !IsMain() || isStandby || IsStandbyStarting();
+CHeldSettings::Air CCorvexInput::GetAir() const {
+    const bool isRescue = doubtS_ > 0 || HasStandIn() || IsStandbyStarting();
+    if (!isRescue) return CHeldSettings::kProgramme;
+    if (findsNothing_ || isGivenUp_) return CHeldSettings::kNothing;
+    // What the stream still plays from its former address must not pass for the programme.
+    const bool isStreamFree = gates_[kSecondaryStream].GetSound().backS == 0;
+    return airMeter_.Get().IsHeard() && isStreamFree ? CHeldSettings::kOtherSource : CHeldSettings::kStandIn;
 }
 
 // From then on it is decoded for that, if it is an MPX input.
@@ -297,8 +297,14 @@ void CCorvexInput::WatchSilence() {
     const CSilenceRule::Hands hands = std::exchange(hands_, {});
     lock.unlock();
     const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
-    isRescue_ = !decision.isProgrammeBack && IsRescue();
+    if (HasStandIn()) {
+        doubtS_ = kDoubtS;
+    } else if (decision.isProgrammeBack && doubtS_ > 0) {
+        --doubtS_;
+    }
+    isGivenUp_ = decision.isGivenUp;
     CarryOut(decision);
+    findsNothing_ = decision.findsNothing && !IsStarting();
     if (IsFindingAgain(decision.state)) return;
     const CSilenceRule::State state = decision.state, before = state_.exchange(state);
     if (before != state) {
@@ -321,7 +327,9 @@ bool CCorvexInput::IsStarting() const {
     const SourceSound air = airMeter_.Get();
     const CStreamOverlay* const stream = state_ == CSilenceRule::kStream ? overlays_.secondaryStream : nullptr;
     const bool mayTakeLong = (stream && stream->IsStarting()) || state_ == CSilenceRule::kPlayback;
-    return air.visit == 0 && air.silentS < (mayTakeLong ? kLongestStartS : GetPatienceS());
+    const int32_t silenceS = values_.GetCopy().silenceS;
+    const double patienceS = (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
+    return air.visit == 0 && air.silentS < (mayTakeLong ? kLongestStartS : patienceS);
 }
 
 // A standby stream that plays for the primary one covers an input that may sound.
@@ -337,7 +345,8 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
     return isFindingAgain_;
 }
 
-void CCorvexInput::TendHeldSettings(CHeldSettings::Air air) {
+void CCorvexInput::TendHeldSettings() {
+    const CHeldSettings::Air air = GetAir();
     if (air == CHeldSettings::kProgramme) triedRow_ = kInputOff;
     if (isFindingAgain_ || !held_.OnSecond(air)) return;  // nobody knows yet what will stand in
     mustSave_ = true;

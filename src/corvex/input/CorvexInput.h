@@ -74,14 +74,14 @@ private:
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
-    bool IsRescue() const;
+    bool HasStandIn() const;
+    CHeldSettings::Air GetAir() const;
     bool IsInputHeard(int row);
     void WatchSilence();
-    double GetPatienceS() const;
     bool IsStarting() const;
     bool IsStandbyStarting() const;
     bool IsFindingAgain(CSilenceRule::State state);
-    void TendHeldSettings(CHeldSettings::Air air);
+    void TendHeldSettings();
     void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
@@ -99,7 +99,9 @@ private:
     std::atomic<int32_t> threshold_{0};
     std::atomic<bool> hasRun_{false};  // since the last second
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
-    std::atomic<bool> isRescue_{false};  // something has stood in, and the programme has not proved itself since
+    std::atomic<int> doubtS_{0};             // for so long the programme still has to sound after a rescue
+    std::atomic<bool> isGivenUp_{false};     // as the rule has it
+    std::atomic<bool> findsNothing_{false};  // likewise, but not while sources are starting
     std::atomic<InputLayer> layerOnAir_{kRowLayer};
     std::array<CSourceMeter, kInputRowCount> rowMeters_;
     CSourceMeter airMeter_;
@@ -113,7 +115,7 @@ private:
     CSilenceRule::Hands hands_;
     std::array<CNfParameter*, kInputLayerCount> switches_{};
 
-    CHeldSettings held_{[this] { return IsRescue(); }, [this](int row) { return IsInputHeard(row); }};
+    CHeldSettings held_{[this] { return GetAir(); }, [this](int row) { return IsInputHeard(row); }};
 
     // What must be known after a crash is saved early, on the thread of slow timers: the disk may hang.
     CUtilityTimer saveTimer_;

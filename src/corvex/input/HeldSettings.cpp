@@ -13,32 +13,37 @@
 
 namespace {
 
-constexpr char kTimeKey[] = "input_silence_time", kBackupKey[] = "input_source_backup";
+constexpr char kTimeKey[] = "input_silence_time", kBackupKey[] = "input_source_backup",
+               kAutoPlayKey[] = "input_auto_internal", kModeKey[] = "strm_recv_enable_s2";
+constexpr char kOn[] = "1", kStandby[] = "2";  // of that mode
 
 // The fall-back. The switch of the music is not among it: CCorvexInternalPlayback minds it itself, since it is the
 // engine that has switched it on.
 struct HeldRow {
     const char* key;
-    const char* off;  // the value that puts nothing on the air; null: presets and scripts may always change it
-    // The choice that makes its source the programme, of which presets and scripts may say what they like.
+    const char* standIn;        // the setting that makes its source a stand-in; those that share it are one group
+    const char* off = nullptr;  // the value of that one which brings no source; null: none does
+    // The choice that makes its source the programme.
     const char* choice = nullptr;
     const char* programme = nullptr;
 };
 constexpr HeldRow kHeldRows[] = {
-    {kTimeKey, "0"},                                           // "Silence Switch-over"
-    {"input_auto_internal", "0"},                              // "Play When Input Silent"
-    {kBackupKey, "6"},                                         // "Backup Input"
-    {"mpx_in1_source", "0", "input_source", "4"},              // what feeds "MPX Input 1"
-    {"mpx_in2_source", "0", "input_source", "5"},              // likewise
-    {"strm_recv_enable_s2", "0", "strm_recv_enable_s2", "1"},  // "Mode"
-    {"strm_recv_url_s2", "", "strm_recv_enable_s2", "1"},      // "URLs"
-    {"pb_folder", "", "pb_automatic", "0"},                    // "Folder"; music that is not a stand-in
+    {kTimeKey, kTimeKey, "0"},                                 // "Silence Switch-over"
+    {"input_silence_threshold", kTimeKey, "0"},                // "Silence Threshold"
+    {kBackupKey, kBackupKey, "6"},                             // "Backup Input"
+    {"mpx_in1_source", kBackupKey, "6", "input_source", "4"},  // what feeds "MPX Input 1"
+    {"mpx_in2_source", kBackupKey, "6", "input_source", "5"},  // likewise
+    {kModeKey, kModeKey, "0", kModeKey, kOn},                  // "Mode" of the secondary stream
+    {"strm_recv_url_s2", kModeKey, "0", kModeKey, kOn},        // "URLs"
+    {kAutoPlayKey, kAutoPlayKey, "0"},                         // "Play When Input Silent"
+    {"pb_folder", kAutoPlayKey, "0", "pb_automatic", "0"},     // "Folder"; music that is not a stand-in
     // The primary stream is always the programme, but the settings of an older version may have something that waits.
     {"strm_recv_enable", nullptr},
     {"strm_recv_url", nullptr},
 };
 static_assert(kInputOff == 6 && kMpxInput1 == 4 && kMpxInput2 == 5);
 
+constexpr int kPauseS = 60;          // the receiver in use may only pause
 constexpr int kLongestText = 32768;  // two lists of addresses, each letter as three
 
 // One list of addresses before another, each of them once.
@@ -51,15 +56,19 @@ std::string JoinAddresses(const std::string& first, const std::string& second) {
     return all;
 }
 
+std::string GetLastWord(const CNfParameter& parameter) {
+    return parameter.GetWaitingOrder().value_or(parameter.GetValueText());
+}
+
 }  // namespace
 
 void CHeldSettings::Declare(CNfBuilder& tree) {
     for (const HeldRow& row : kHeldRows) {
         CNfParameter* const parameter = tree.FindParameterInCurrentCore(row.key);
         if (!parameter) continue;  // without music there is no page for it
-        const CNfParameter* const choice = row.choice ? tree.FindParameterInCurrentCore(row.choice) : nullptr;
-        settings_[row.key] = {parameter, choice, row.programme, row.off};
-        if (row.off) parameter->SetPresetGate(this);
+        const auto find = [&](const char* key) { return key ? tree.FindParameterInCurrentCore(key) : nullptr; };
+        settings_[row.key] = {parameter, find(row.standIn), row.off, find(row.choice), row.programme};
+        if (row.standIn) parameter->SetPresetGate(this);
     }
     auto text = NfMakeParameter({.key = "input_preset_waits",
                                  .control = nfedit,
@@ -86,33 +95,31 @@ CHeldSettings::Values CHeldSettings::GetValues() const {
     return values;
 }
 
-void CHeldSettings::Replace(const std::string& key, const std::optional<std::string>& value) {
-    const CGrabSimpleMutex guard(&lock_, "Replace");
-    Values values = GetValues();
-    values.erase(key);
-    if (value) values[key] = *value;
+void CHeldSettings::Keep(const Values& values) {
     std::string text;
-    for (const auto& [itsKey, itsValue] : values) {
-        text += (text.empty() ? "" : " ") + UrlEncode(itsKey) + "=" + UrlEncode(itsValue);
+    for (const auto& [key, value] : values) {
+        text += (text.empty() ? "" : " ") + UrlEncode(key) + "=" + UrlEncode(value);
     }
     waiting_->SetValueText(nullptr, text);
 }
 
 // --- Presets, scripts and web addresses ---
 
-bool CHeldSettings::Setting::IsOfProgramme() const {
-    return choice ? choice->GetValueText() == programme : !off;
-}
-
-bool CHeldSettings::MustWait(const CNfParameter& parameter, const std::string& value) const {
-    const Setting& setting = settings_.at(parameter.key);
-    const std::string inUse = parameter.GetValueText();
-    const bool makesProgramme = setting.choice == &parameter && value == setting.programme;
-    return value != inUse && inUse != setting.off && !makesProgramme && !setting.IsOfProgramme() && isRescue_();
+// Also what is in use anyway, so that Hear knows who has changed his mind.
+bool CHeldSettings::MustWait(const CNfParameter&, const std::string&) const {
+    return getAir_() != kProgramme;
 }
 
 void CHeldSettings::Hear(CNfParameter& parameter, const std::string& value, bool mustWait) {
-    Replace(parameter.key, mustWait ? std::optional(value) : std::nullopt);
+    const CGrabSimpleMutex guard(&lock_, "Hear");
+    Values values = GetValues();
+    std::erase_if(values, [&](const auto& entry) {
+        // Whoever switches a source himself wants it as it is.
+        const bool isItsSwitch = settings_.at(entry.first).standIn == &parameter;
+        return entry.first == parameter.key || (!mustWait && isItsSwitch);
+    });
+    if (mustWait && value != parameter.GetValueText()) values[parameter.key] = value;
+    Keep(values);
 }
 
 std::optional<std::string> CHeldSettings::GetWaitingOrder(const CNfParameter& parameter) const {
@@ -121,30 +128,46 @@ std::optional<std::string> CHeldSettings::GetWaitingOrder(const CNfParameter& pa
     return kept == values.end() ? std::nullopt : std::optional(kept->second);
 }
 
-// --- The programme is back ---
+// --- What need not wait any more ---
 
-// Another source is better than none, but what is in use may only be late: another input has to sound first.
-bool CHeldSettings::Helps(const std::string& key, const std::string& value) const {
-    return key == kBackupKey ? isInputHeard_(std::atoi(value.c_str()))
-                             : key != kTimeKey && value != settings_.at(key).off;
+// It is, or is to be. A stream on "Standby" has to be free for that.
+bool CHeldSettings::IsOfProgramme(const Setting& setting, Air air) const {
+    if (!setting.standIn) return true;
+    if (!setting.choice) return false;
+    const std::string inUse = setting.choice->GetValueText();
+    const bool isFree = air == kOtherSource || inUse != kStandby;
+    return inUse == setting.programme || (GetLastWord(*setting.choice) == setting.programme && isFree);
+}
+
+// When nothing sounds, a source is better than none. What is in use may only be late, so another input has to sound
+// first, and a standby stream tries both addresses until the programme is back.
+bool CHeldSettings::TakesSource(const Setting& setting, const std::string& value) const {
+    if (!setting.off || GetLastWord(*setting.standIn) == setting.off) return false;
+    CNfParameter& parameter = *setting.parameter;
+    if (setting.standIn->key == kTimeKey) return setting.standIn->GetValueText() == setting.off;  // nobody watches
+    // Asked for early, since an input is decoded only from then on.
+    if (parameter.key == kBackupKey) return isInputHeard_(std::atoi(value.c_str()));
+    const std::string inUse = setting.standIn->GetValueText();
+    if (setting.standIn->key == kBackupKey && inUse == setting.programme) return nothingS_ > kPauseS;
+    if (setting.standIn->key != kModeKey || inUse != kStandby) return true;
+    if (parameter.HoldsText()) parameter.SetFromFile(nullptr, JoinAddresses(value, parameter.GetValueText()));
+    return false;
 }
 
 bool CHeldSettings::OnSecond(Air air) {
+    nothingS_ = air == kNothing ? nothingS_ + 1 : 0;
     {
         const CGrabSimpleMutex guard(&lock_, "OnSecond");  // the last word counts, also one that comes just now
-        for (const auto& [key, value] : GetValues()) {
+        Values values = GetValues();
+        std::erase_if(values, [&](const auto& entry) {
+            const auto& [key, value] = entry;
             const Setting& setting = settings_.at(key);
-            CNfParameter& parameter = *setting.parameter;
-            const bool isDue = air == kProgramme || setting.IsOfProgramme();
-            // An input is asked for early, since it is decoded only from then on.
-            if (!isDue && !(Helps(key, value) && air == kNothing)) continue;
-            if (!isDue && parameter.HoldsText()) {  // both servers are tried until then
-                parameter.SetFromFile(nullptr, JoinAddresses(value, parameter.GetValueText()));
-                continue;
-            }
-            if (value.empty() || parameter.Understands(value)) parameter.SetFromFile(nullptr, value);
-            Replace(key, std::nullopt);
-        }
+            const bool isDue = air == kProgramme || IsOfProgramme(setting, air);
+            if (!isDue && !(air == kNothing && TakesSource(setting, value))) return false;
+            if (value.empty() || setting.parameter->Understands(value)) setting.parameter->SetFromFile(nullptr, value);
+            return true;
+        });
+        Keep(values);
     }
     const std::string now = waiting_->GetValueText();
     return std::exchange(seen_, now) != now;

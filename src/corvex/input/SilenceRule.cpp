@@ -7,6 +7,7 @@ namespace {
 
 constexpr double kSwitchS = 0.2;  // what a cross-fade or the start of a title takes of the last second
 constexpr double kProofS = 2;     // a stand-in that sounds for a moment only gives no new patience
+constexpr double kTitleS = 16;    // of silence; hardly any music begins with more
 constexpr double kHurryS = 2;     // before the time is over, a standby stream starts with what it has
 
 constexpr std::array kOverlays{kNetwork, kMusic, kPrimaryStream, kSecondaryStream};  // from the top down
@@ -25,11 +26,13 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
     Obey(set, byHand);
     FollowOverlays(byHand);
 
-    const bool wasSkipped = std::exchange(skipsTitle_, false);
+    skipsTitle_ = false;
     // A preset that leaves nothing to watch takes no stand-in off the air.
     const bool isSwitchedByHand = std::ranges::count(byHand.overlays, true) > 0;
     const bool isIdle = !IsWatched() && (state_ == kMain || isSwitchedByHand);
-    if (settings_.silenceLimitS == 0 || isIdle) {
+    const bool isWatching = settings_.silenceLimitS > 0 && !isIdle;
+    bool findsNothing = false;
+    if (!isWatching) {
         Enter(kMain);
         airSilentS_ = sinceChoiceS_ = 0;
         if (!HasStandIn()) visitsKeptOff_.fill(0);
@@ -39,7 +42,7 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
             KeepSilentOff();
         }
         if (IsTimeOver()) {
-            FindSound(wasSkipped);
+            findsNothing = !FindSound();
         } else if (state_ == kPlayback || (state_ == kStream && !settings_.isPrimaryOn)) {
             TakeStandInBefore(state_, [this](const SourceSound& sound) { return HasReturned(sound); });
         }
@@ -56,6 +59,8 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
                       .playsMusic = state_ == kPlayback,
                       .skipsTitle = skipsTitle_,
                       .isProgrammeBack = state_ == kMain && !HasStandIn() && HasProgrammeReturned(),
+                      .isGivenUp = !isWatching && facts_.air.silentS >= kUsualLimitS,
+                      .findsNothing = findsNothing,
                       .call = CallStream(),
                       .silentS = std::max(programmeSilentS, fatalSilenceS_)};
     if (IsKeptOff(kSecondaryStream)) decision.visitsKeptOff[kSecondaryStream] = SourceSound::kAllVisits;
@@ -70,6 +75,8 @@ void CSilenceRule::CountSilence() {
     airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
     sinceProgrammeS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : sinceProgrammeS_ + 1;
     sinceChoiceS_ += 1;
+    sinceTitleS_ += 1;
+    if (isSound) titleLimitS_ = kProofS;
 }
 
 // For how long the source that is on the air has been silent, there or before.
@@ -217,15 +224,21 @@ bool CSilenceRule::HasStandIn() const {
 }
 
 // Called each second until the air sounds.
-void CSilenceRule::FindSound(bool wasSkipped) {
+bool CSilenceRule::FindSound() {
     fatalSilenceS_ = std::max(GetOwnSilentS(), airSilentS_);
     const bool isMusicOnAir = GetLayerOnAir() == kMusic;
-    skipsTitle_ = isMusicOnAir && !wasSkipped;
-    if (skipsTitle_ || TakeProgramme()) return;
-    if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return;
-    if (isMusicOnAir) return;  // one of its next titles may have sound
+    const double titleSilentS = std::min(facts_.overlays[kMusic].silentS, sinceTitleS_);
+    skipsTitle_ = isMusicOnAir && titleSilentS + kSwitchS >= titleLimitS_;
+    if (skipsTitle_) {  // the next one may only begin with a longer silence
+        sinceTitleS_ = 0;
+        titleLimitS_ = std::min(2 * titleLimitS_, kTitleS);
+    }
+    if (skipsTitle_ || TakeProgramme()) return true;
+    if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return true;
+    if (isMusicOnAir) return false;  // one of its next titles may have sound
     Enter(kSilent);
     visitsKeptOff_.fill(0);  // whatever of the programme comes back first is heard at once
+    return false;
 }
 
 bool CSilenceRule::TakeProgramme() {

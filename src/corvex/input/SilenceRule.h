@@ -52,6 +52,8 @@ public:
         bool playsMusic;                                  // as a stand-in
         bool skipsTitle;
         bool isProgrammeBack;  // it has proved itself, and nothing stands in
+        bool isGivenUp;        // it has been silent for long, and nobody watches
+        bool findsNothing;     // the silence lasts, and no source is known that has sound
         Call call;             // for the standby stream
         double silentS;        // what the operator is told
     };
@@ -80,7 +82,7 @@ private:
     double GetOwnSilentS() const;
     bool IsTimeOver() const;
 
-    void FindSound(bool wasSkipped);
+    bool FindSound();  // false: none is known
     bool TakeProgramme();
     template <class Fits>
     bool TakeStandInBefore(State last, const Fits& fits);
@@ -104,5 +106,7 @@ private:
     double airSilentS_ = 0, sinceChoiceS_ = 0;
     double sinceProgrammeS_ = 0;  // since the air had its sound, whichever source that was
     double fatalSilenceS_ = 0;    // the last that made it look for something else
+    double sinceTitleS_ = 0;      // since the last skip
+    double titleLimitS_ = 2;      // for so long the present title may be silent
     bool skipsTitle_ = false, isMusicRefused_ = false;
 };

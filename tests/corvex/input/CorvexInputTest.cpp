@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int32_t kRipple = 18000;  // just enough to count as sound
+constexpr int kDoubtS = 60;         // for so long the programme has to last before what waits is set
 
 // A level by which the test knows a source at the end of each block, with a ripple towards zero.
 void FillLevel(int32_t* row, int frames, int32_t level, int32_t ripple = kRipple) {
@@ -103,6 +104,7 @@ protected:
         builder.AddParameter(std::move(automatic));
         builder.AddParameter(
             NfMakeParameter({.key = "pb_folder", .control = nfedit, .type = nfstring, .text = "Jazz"}));
+        builder.AddParameter(NfMakeParameter({.key = "mpx_in1_source", .max = 3, .value = 1}));
         input_.JoinPlayback(playback_);
         input_.JoinNetwork(network_);
         input_.DeclareHeldSettings(builder, [] {});
@@ -119,7 +121,8 @@ protected:
     std::string Run(int seconds, int32_t main, int32_t backup) {
         for (int c = 0; c < 4; ++c) FillLevel(wires_[c], kBlock, c < 2 ? main : backup, c < 2 ? mainRipple_ : kRipple);
         if (mainRight_ != 0) FillLevel(wires_[1], kBlock, mainRight_);
-        const InputRows rows{wires_.Get(), wires_.Get() + 2};
+        InputRows rows{wires_.Get(), wires_.Get() + 2};
+        if (Get("mpx_in1_source").GetValue() == receiver_) rows[kMpxInput1] = wires_.Get() + 2;
         std::string states;
         for (int s = 0; s < seconds; ++s) {
             const long allocations = AllocationCount();
@@ -136,6 +139,8 @@ protected:
         }
         return states;
     }
+    std::string Text2(const char* key) { return Get(key).GetValueText(); }
+    int receiver_ = 0;
     std::string OnAir() { return Get("status_input").GetValueText(); }
     double Condition(double seconds, double hz, double dbfs) {
         return PlayTone(seconds, hz, dbfs, [this](auto rows, int frames) { input_.InputStage(rows, frames, true); });
@@ -275,6 +280,7 @@ TEST_F(Input, ScriptWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack)
     EXPECT_EQ(Run(2, 0, 0), "PP") << "the operator says nothing of the music";
     Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
+    Run(kDoubtS, kMainLevel, 0);
     Set("input_silence_time", 5);
     EXPECT_EQ(Run(6, 0, 0), "MMMM--");
     Get("input_auto_internal").SetValue(nullptr, 1, NF_UNATTENDED);
@@ -288,6 +294,7 @@ TEST_F(Input, ScriptWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack)
     EXPECT_EQ(Run(7, 0, 0), "BBBB---") << "the alarm stays";
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
     EXPECT_EQ(Run(6, kMainLevel, kBackupLevel), "BBBBMM");
+    Run(kDoubtS, kMainLevel, kBackupLevel);
     EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM") << "now it is off";
 }
 
@@ -492,8 +499,7 @@ TEST_F(Input, AfterARestartTheMusicThatStoodInKeepsItsFolder) {
     EXPECT_EQ(Run(3, 0, 0), "PPP");
     EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz");
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
-    EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz") << "it fades out";
-    Run(1, kMainLevel, 0);
+    Run(kDoubtS + 1, kMainLevel, 0);
     EXPECT_EQ(Get("pb_folder").GetValueText(), "Empty");
 }
 
@@ -506,7 +512,7 @@ TEST_F(Input, AfterARestartNothingWaitsForStreamsThatAreDead) {
     EXPECT_EQ((*this)["input_silence_time"], 30);
 }
 
-TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
+TEST_F(Input, WhatWaitsIsSetWhenTheProgrammeHasLastedAndNotBefore) {
     const auto backup = [this] { return (*this)["input_source_backup"]; };
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
     Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
@@ -523,7 +529,8 @@ TEST_F(Input, WhatWaitsIsSetASecondAfterTheProgrammeIsBackAndNotBefore) {
     Set("input_silence_time", 10);
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
     EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
-    EXPECT_EQ(backup(), kInput2) << "it fades out";
+    Run(kDoubtS, kMainLevel, kBackupLevel);
+    EXPECT_EQ(backup(), kInput2) << "a line that is being repaired comes and goes";
     Run(1, kMainLevel, kBackupLevel);
     EXPECT_EQ(backup(), kInputOff);
     EXPECT_EQ(log_.Count("Input silent"), 3) << "each rescue has its line";
@@ -538,7 +545,7 @@ TEST_F(Input, InSilenceAnMpxInputIsDecodedThatMayBecomeTheBackup) {
     EXPECT_TRUE(input_.Uses(kMpxInput1));
     EXPECT_EQ((*this)["input_source_backup"], kInput2);
     Set("input_source_backup", kInputOff);
-    Run(8, kMainLevel, 0);
+    Run(6 + kDoubtS, kMainLevel, 0);
     EXPECT_FALSE(input_.Uses(kMpxInput1));
 }
 
@@ -569,7 +576,7 @@ TEST_F(Input, AfterARestartWhatWaitsGivesTheStandInItsChance) {
     EXPECT_EQ(Run(5, kMainLevel, 0), "MMMMM");
     EXPECT_EQ((*this)["input_silence_time"], 10) << "it plays for the primary one again";
     secondary_.playing = false;
-    Run(5, kMainLevel, 0);
+    Run(5 + kDoubtS, kMainLevel, 0);
     EXPECT_EQ((*this)["input_silence_time"], 30);
 }
 
@@ -638,4 +645,58 @@ TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
         EXPECT_EQ(play(1, 1, -60), sentence == 44 ? 2 : 0) << "a pause";
     }
     EXPECT_EQ(play(20, 0.1, -40), 0) << "noise";
+}
+
+TEST_F(Input, AdvTimeOffAndOnAgainByHand) {
+    for (const bool hasPreset : {false, true}) {
+        Set("input_source_backup", kInput2);
+        std::string t = Run(20, 0, kBackupLevel);
+        if (hasPreset) Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
+        t += " " + Run(5, 0, kBackupLevel);
+        Set("input_silence_time", 0);
+        t += " " + Run(25, 0, kBackupLevel);
+        Set("input_silence_time", 10);
+        t += " " + Run(90, 0, kBackupLevel);
+        std::printf("%d %s %s\n", hasPreset, t.c_str(), Text2("input_source_backup").c_str());
+        EXPECT_EQ(t.back(), 'B') << hasPreset;
+        Run(100, kMainLevel, 0);
+    }
+}
+
+TEST_F(Input, AdvMpxBackupPauses) {
+    receiver_ = 1;
+    Set("input_source_backup", kMpxInput1);
+    std::string t = Run(20, 0, kBackupLevel);
+    Get("mpx_in1_source").SetValue(nullptr, 2, NF_UNATTENDED);
+    t += " " + Run(5, 0, kBackupLevel);
+    t += " " + Run(14, 0, 0);
+    t += " " + Run(90, 0, kBackupLevel);
+    std::printf("pause: %s feed %s\n", t.c_str(), Text2("mpx_in1_source").c_str());
+}
+TEST_F(Input, AdvMpxBecomesTheProgramme) {
+    receiver_ = 1;
+    Set("input_source_backup", kMpxInput1);
+    std::string t = Run(20, 0, kBackupLevel);
+    for (const auto& [key, value] :
+         {std::pair("input_source", int(kMpxInput1)), {"input_source_backup", int(kInputOff)}, {"mpx_in1_source", 2}})
+        Get(key).SetValue(nullptr, value, NF_UNATTENDED);
+    t += " " + Run(2, 0, kBackupLevel);
+    t += " " + Run(90, 0, kBackupLevel);
+    std::printf("programme: %s feed %s\n", t.c_str(), Text2("mpx_in1_source").c_str());
+}
+TEST_F(Input, AdvLongReturnAndPauses) {
+    for (const int returnS : {5, 30}) {
+        Set("input_silence_return", returnS);
+        Run(100, kMainLevel, 0);
+        std::string t = Run(12, 0, kBackupLevel);
+        Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
+        t += " " + Run(4, 0, kBackupLevel);
+        t += " " + Run(12, 0, 0);
+        for (int i = 0; i < 12; ++i) {
+            t += " " + Run(25, kMainLevel, 0);
+            t += "," + Run(3, 0, 0);
+        }
+        std::printf("R %d: %s backup %s\n", returnS, t.c_str(), Text2("input_source_backup").c_str());
+        Set("input_source_backup", kInput2);
+    }
 }

@@ -11,6 +11,7 @@ constexpr NfRow EditRow(const char* key, const char* text) {
 }
 constexpr NfRow kRows[] = {NfPresetName("First"),
                            {.key = "input_silence_time", .max = 120, .value = 5},
+                           {.key = "input_silence_threshold", .min = -80, .max = -30, .value = -60},
                            {.key = "input_auto_internal", .max = 1, .value = 1},
                            {.key = "input_source", .max = 6},
                            {.key = "input_source_backup", .max = 6, .value = kMpxInput1},
@@ -29,7 +30,8 @@ protected:
         const char *key, *value;
         bool waits;
     };
-    static constexpr Air kProgramme = CHeldSettings::kProgramme, kStandIn = CHeldSettings::kStandIn;
+    static constexpr Air kProgramme = CHeldSettings::kProgramme, kStandIn = CHeldSettings::kStandIn,
+                         kOtherSource = CHeldSettings::kOtherSource, kNothing = CHeldSettings::kNothing;
 
     HeldSettings() {
         CNfTableDeclarer(builder, nullptr).Declare(kRows);
@@ -54,6 +56,8 @@ protected:
         CNfParameterList list = PresetParameters();
         ASSERT_TRUE(CNfPresetIO::Read(file, "preset", list, &GetCore()));
     }
+    void Set2(const char* key, const char* text) { Get(key).SetValueText(nullptr, text, NF_CLIENT); }
+
     void ProgrammeReturns() {
         onAir_ = kProgramme;
         held_.OnSecond(kProgramme);
@@ -61,7 +65,7 @@ protected:
 
     Air onAir_ = kProgramme;
     int heardRow_ = kInputOff;
-    CHeldSettings held_{[this] { return onAir_ != kProgramme; }, [this](int row) { return row == heardRow_; }};
+    CHeldSettings held_{[this] { return onAir_; }, [this](int row) { return row == heardRow_; }};
 };
 
 }  // namespace
@@ -70,13 +74,15 @@ TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
     const Change cases[] = {
         {"the stream's new address", kStandIn, "strm_recv_url_s2", "http://b/", true},
         {"and its end", kStandIn, "strm_recv_enable_s2", "0", true},
-        {"as the programme it need not wait for itself", kStandIn, "strm_recv_enable_s2", "1", false},
+        {"or a show that may not be there yet", kStandIn, "strm_recv_enable_s2", "1", true},
+        {"which is the programme when another source stands in", kOtherSource, "strm_recv_enable_s2", "1", false},
         {"that of the primary one is the programme's", kStandIn, "strm_recv_url", "http://b/", false},
         {"the backup", kStandIn, "input_source_backup", "6", true},
         {"what feeds it", kStandIn, "mpx_in1_source", "0", true},
         {"a backup that is not on the air", kStandIn, "input_source_backup", "6", true},
         {"no more music", kStandIn, "input_auto_internal", "0", true},
         {"no fall-back", kStandIn, "input_silence_time", "0", true},
+        {"and what counts as silence", kStandIn, "input_silence_threshold", "-30", true},
         {"levels", kStandIn, "input_gain_db", "9", false},
         {"a healthy station", kProgramme, "input_silence_time", "0", false},
     };
@@ -102,13 +108,65 @@ TEST_F(HeldSettings, WhatTheProgrammeIsMadeOfDoesNotWait) {
     LoadPreset("input_source=4\nstrm_recv_enable_s2=1");
     onAir_ = kStandIn;
     LoadPreset("input_source=4\nstrm_recv_enable_s2=1\nmpx_in1_source=2\nstrm_recv_url_s2=http://b/");
+    held_.OnSecond(onAir_);
     EXPECT_EQ((*this)["mpx_in1_source"], 2);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
     EXPECT_EQ(Waiting(), "");
 }
 
-TEST_F(HeldSettings, WhatHasBecomeTheProgrammeWaitsNoLonger) {
+TEST_F(HeldSettings, ANewStandInIsSetInSilenceWithAllItsSettings) {
+    const struct {
+        const char *what, *before, *choice, *chosen, *key, *value;
+    } cases[] = {
+        {"a stream", "strm_recv_enable_s2=0", "strm_recv_enable_s2", "2", "strm_recv_url_s2", "http://b/"},
+        {"a receiver", "input_source_backup=6", "input_source_backup", "4", "mpx_in1_source", "2"},
+    };
+    heardRow_ = kMpxInput1;
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        ProgrammeReturns();
+        LoadPreset(row.before);
+        const std::string former = Text(row.key);
+        onAir_ = kOtherSource;
+        LoadPreset(std::string(row.choice) + "=" + row.chosen + "\n" + row.key + "=" + row.value);
+        held_.OnSecond(onAir_);
+        EXPECT_NE(Text(row.choice), row.chosen);
+        EXPECT_EQ(Text(row.key), former);
+        held_.OnSecond(kNothing);
+        EXPECT_EQ(Text(row.choice), row.chosen);
+        EXPECT_EQ(Text(row.key), row.value);
+        EXPECT_EQ(Waiting(), "");
+    }
+}
+
+TEST_F(HeldSettings, AShowWaitsWithItsAddressWhileItsReceiverStandsIn) {
     onAir_ = kStandIn;
+    LoadPreset("strm_recv_enable_s2=1\nstrm_recv_url_s2=http://b/");
+    held_.OnSecond(onAir_);
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b");
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2);
+    held_.OnSecond(kNothing);
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://me:secret@a/ x=1&b") << "either may be late";
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2);
+    held_.OnSecond(kOtherSource);
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 1);
+    EXPECT_EQ(Waiting(), "");
+}
+
+TEST_F(HeldSettings, WhatSomebodyChangesLeavesNothingWaitingForThatSource) {
+    onAir_ = kStandIn;
+    LoadPreset("strm_recv_enable_s2=1\nstrm_recv_url_s2=http://b/\ninput_source_backup=1");
+    Set("strm_recv_enable_s2", 1);
+    held_.OnSecond(onAir_);
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b") << "he hears it, and it plays on";
+    ProgrammeReturns();
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b");
+    EXPECT_EQ((*this)["input_source_backup"], kInput2) << "another source";
+}
+
+TEST_F(HeldSettings, WhatHasBecomeTheProgrammeWaitsNoLonger) {
+    onAir_ = kOtherSource;
     LoadPreset("strm_recv_url_s2=http://b/\nmpx_in1_source=2");
     EXPECT_NE(Waiting(), "");
     for (const char* const key : {"strm_recv_enable_s2", "input_source"}) {
@@ -127,7 +185,7 @@ TEST_F(HeldSettings, WhatHasBecomeTheProgrammeWaitsNoLonger) {
 TEST_F(HeldSettings, InSilenceAnotherInputIsTakenWhenItSounds) {
     onAir_ = kStandIn;
     LoadPreset("input_source_backup=1");
-    onAir_ = CHeldSettings::kNothing;
+    onAir_ = kNothing;
     held_.OnSecond(onAir_);
     EXPECT_EQ((*this)["input_source_backup"], kMpxInput1) << "it may only pause";
     heardRow_ = kInput2;
@@ -202,11 +260,12 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     for (int i = 0; i < 2; ++i) autoPlay.SetValue(nullptr, autoPlay.GetValueToStepFrom() == 0, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "a button that is pressed twice";
 
-    onAir_ = kStandIn;
-    for (const int mode : {1, 1}) Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "said twice";
-    Get("strm_recv_enable_s2").SetValue(nullptr, 0, NF_UNATTENDED);
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 0) << "it is the programme by then";
+    onAir_ = kOtherSource;
+    for (const int mode : {1, 1, 0}) {
+        Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
+        held_.OnSecond(onAir_);
+        EXPECT_EQ((*this)["strm_recv_enable_s2"], mode) << "a show begins and ends";
+    }
 
     onAir_ = kStandIn;
     Get("presetname").SetValueText(nullptr, "First");
@@ -240,11 +299,16 @@ TEST_F(HeldSettings, WhenTheStandInDiesTooAnotherSourceIsBetterThanNone) {
     onAir_ = kStandIn;
     held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b") << "a pause";
-    onAir_ = CHeldSettings::kNothing;
+    onAir_ = kNothing;
     for (int s = 0; s < 2; ++s) held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://me:secret@a/ x=1&b") << "the old server may come back";
     EXPECT_EQ((*this)["input_silence_time"], 5);
     EXPECT_EQ((*this)["input_auto_internal"], 1);
+    Get("strm_recv_enable_s2").SetValue(nullptr, 0, NF_UNATTENDED);
+    Get("strm_recv_url_s2").SetValueText(nullptr, "http://leftover/", NF_UNATTENDED);
+    held_.OnSecond(onAir_);
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://me:secret@a/ x=1&b") << "of a stream that is to be off";
+    Get("strm_recv_enable_s2").SetValue(nullptr, 2, NF_UNATTENDED);
     for (const char* const address : {"http://c/", "http://b/"}) {
         Get("strm_recv_url_s2").SetValueText(nullptr, address, NF_UNATTENDED);
         held_.OnSecond(onAir_);
@@ -264,4 +328,33 @@ TEST_F(HeldSettings, AForeignTextDoesNoHarm) {
         EXPECT_EQ((*this)["input_silence_time"], 5) << text;
         EXPECT_EQ((*this)["input_gain_db"], 3) << text;
     }
+}
+
+TEST_F(HeldSettings, AdvAddressByHandKeepsTheStandIn) {
+    LoadPreset("strm_recv_enable_s2=0\nstrm_recv_url_s2=http://old/");
+    onAir_ = kOtherSource;
+    LoadPreset("strm_recv_enable_s2=2\nstrm_recv_url_s2=http://typo/");
+    held_.OnSecond(onAir_);
+    Set2("strm_recv_url_s2", "http://right/");
+    held_.OnSecond(kNothing);
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "nothing sounds";
+    EXPECT_EQ(Text("strm_recv_url_s2"), "http://right/");
+    ProgrammeReturns();
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "after the outage";
+}
+TEST_F(HeldSettings, AdvThresholdByHandKeepsTheTime) {
+    LoadPreset("input_silence_time=0");
+    onAir_ = kStandIn;
+    LoadPreset("input_silence_time=10");
+    Set("input_silence_threshold", -50);
+    ProgrammeReturns();
+    EXPECT_EQ((*this)["input_silence_time"], 10);
+}
+TEST_F(HeldSettings, AdvFeedByHandKeepsTheBackup) {
+    LoadPreset("input_source_backup=6");
+    onAir_ = kStandIn;
+    LoadPreset("input_source_backup=1");
+    Set("mpx_in1_source", 2);
+    ProgrammeReturns();
+    EXPECT_EQ((*this)["input_source_backup"], 1);
 }

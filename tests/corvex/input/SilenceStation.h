@@ -40,6 +40,7 @@ struct SilenceEvent {
         kClicks,
         kStutters,
         kSilentTitle,
+        kBeginsLate,  // each title, with three seconds of silence
         kConditionCount,
         kRestart = kConditionCount
     };
@@ -50,8 +51,8 @@ struct SilenceEvent {
 
     static constexpr const char* kSources[] = {"in1",     "in2",   "in3",    "secondary",
                                                "primary", "music", "sender", "engine"};
-    static constexpr const char* kConditions[] = {"gone",     "silent",       "sounds", "clicks",
-                                                  "stutters", "silent-title", "restart"};
+    static constexpr const char* kConditions[] = {"gone",     "silent",       "sounds",      "clicks",
+                                                  "stutters", "silent-title", "begins-late", "restart"};
     static constexpr const char* kSettings[] = {"main",      "backup",  "T",         "R",
                                                 "auto-play", "primary", "secondary", "music"};
     static constexpr const char* kInputs[] = {"in1", "in2", "in3", "off"};
@@ -146,6 +147,10 @@ public:
 
     int GetStep() const { return step_; }
     int GetSetting(int setting) const { return set_[setting]; }
+    bool HasWaiting() const {
+        return std::ranges::any_of(waiting_, [](int value) { return value >= 0; });
+    }
+    bool IsWanted(int setting, int value) const { return set_[setting] == value || waiting_[setting] == value; }
     int GetSettledStep() const { return settledStep_; }  // when what had waited was set
     bool IsPresent(int source) const {
         if (source == kPrimary || source == kSecondary) return flowsIn_[source] == 0;
@@ -160,10 +165,13 @@ public:
                 return step_ % 37 < 2;
             case E::kStutters:
                 return step_ % 26 < 13;
+            case E::kBeginsLate:
+                return source == kPlayer && step_ >= loadedStep_ + 3 * kStepsPerS;
             default:
                 return false;
         }
     }
+    bool BeginsLate(int source) const { return conditions_[source] == E::kBeginsLate; }
     bool IsMusicStandIn() const { return isStandIn_; }
     bool IsNextTitleSilent() const { return step_ == loadedStep_ && conditions_[kPlayer] != E::kSounds; }
 
@@ -197,6 +205,7 @@ private:
         flowsIn_ = kFlowsAtStart;
         loadedStep_ = step_ + kStepsPerS * 3;
         if (isFallenBack) engine_->rule.GoOn(GetSettings());
+        doubtS_ = HasWaiting() ? kDoubtS : 0;
         return true;
     }
 
@@ -207,8 +216,10 @@ private:
             if (event.value == E::kOn) isStandIn_ = false;
             return false;
         }
-        const bool mustWait = !isByHand && MustWait(setting, event.value);
-        waiting_[setting] = mustWait ? event.value : -1;
+        const bool isFallback =
+            setting == E::kLimit || setting == E::kAutoPlay || setting == E::kBackup || setting == E::kMode;
+        const bool mustWait = !isByHand && isFallback && MustWait();
+        waiting_[setting] = mustWait && set_[setting] != event.value ? event.value : -1;
         if (mustWait || set_[setting] == event.value) return false;
         set_[setting] = event.value;
         CSilenceRule::Hands& hands = engine_->hands;
@@ -226,18 +237,22 @@ private:
         return true;
     }
 
-    // As CHeldSettings has it.
-    bool MustWait(int setting, int value) const {
-        const bool isStandby = onAir_ == kSecondary && set_[E::kMode] == E::kStandby;
-        const bool isHeld = setting == E::kLimit || setting == E::kAutoPlay || setting == E::kBackup ||
-                            (setting == E::kMode && set_[setting] == E::kStandby && value != E::kOn);
-        const int off = setting == E::kBackup ? E::kNoInput : E::kOff;
-        return isHeld && set_[setting] != value && set_[setting] != off && (state_ != CSilenceRule::kMain || isStandby);
+    // As CCorvexInput has it.
+    bool HasStandIn() const {
+        return state_ != CSilenceRule::kMain || (onAir_ == kSecondary && set_[E::kMode] == E::kStandby);
     }
-    bool Helps(int setting, int value) const {
-        return setting == E::kBackup && value <= kIn3 && engine_->meters[value].Get().IsHeard() &&
-               state_ == CSilenceRule::kSilent &&
-               engine_->air.Get().silentS >= (set_[E::kLimit] > 0 ? set_[E::kLimit] : 15) - SourceSound::kHeardS;
+    bool MustWait() const { return doubtS_ > 0 || HasStandIn(); }
+    // As CHeldSettings has it.
+    bool IsDue(int setting, int value) const {
+        const int mode = set_[E::kMode];
+        const bool isStreamFree = engine_->air.Get().IsHeard() && engine_->meters[kSecondary].Get().backS == 0;
+        const bool isShow = mode == E::kOn || (value == E::kOn && (isStreamFree || mode == E::kOff));
+        if (!MustWait() || (setting == E::kMode && isShow)) return true;
+        const bool isNothing = GetDecision().findsNothing || GetDecision().isGivenUp;
+        if (!isNothing || isFindingAgain_) return false;
+        if (setting == E::kBackup) return value <= kIn3 && engine_->meters[value].Get().IsHeard();
+        if (setting == E::kLimit) return set_[setting] == 0;  // nobody watches
+        return value != E::kOff && !(setting == E::kMode && mode == E::kStandby);
     }
 
     // A stream needs 2.5 s to connect. One that stands by proves itself for longer, unless it is hurried.
@@ -289,8 +304,8 @@ private:
 
     void Tick() {
         for (int setting = 0; setting < E::kSettingCount; ++setting) {
-            if (waiting_[setting] < 0) continue;
-            if (!GetDecision().isProgrammeBack && !Helps(setting, waiting_[setting])) continue;
+            const int value = waiting_[setting];
+            if (value < 0 || !IsDue(setting, value)) continue;
             set_[setting] = std::exchange(waiting_[setting], -1);
             settledStep_ = step_;
         }
@@ -303,12 +318,18 @@ private:
         const CSilenceRule::Decision decision =
             engine_->rule.OnSecond(GetSettings(), std::exchange(engine_->hands, {}), facts);
         engine_->decision = decision;
-        isRescue_ = !decision.isProgrammeBack && (isRescue_ || state_ != CSilenceRule::kMain);
+        if (HasStandIn()) {
+            doubtS_ = kDoubtS;
+        } else if (decision.isProgrammeBack && doubtS_ > 0) {
+            --doubtS_;
+        }
         const bool isMain = decision.state == CSilenceRule::kMain;
         engine_->row = isMain ? -1 : decision.row;
-        isFindingAgain_ &= decision.state == CSilenceRule::kSilent && facts.air.visit == 0;
+        const bool isStarting = facts.air.visit == 0 && facts.air.silentS < set_[E::kLimit] - SourceSound::kHeardS;
+        isFindingAgain_ &= decision.state == CSilenceRule::kSilent && isStarting;
         if (!isFindingAgain_) state_ = decision.state;
         if (isStandIn_ != decision.playsMusic) set_[E::kMusic] = decision.playsMusic ? E::kOn : E::kOff;
+        if (!isStandIn_ && decision.playsMusic) loadedStep_ = step_;
         isStandIn_ = decision.playsMusic;
         if (decision.call != CSilenceRule::kNoCall) engine_->calledStep = step_;
         if (decision.call == CSilenceRule::kHurry) engine_->hurriedStep = step_;
@@ -325,9 +346,10 @@ private:
     std::array<int, E::kSettingCount> waiting_{-1, -1, -1, -1, -1, -1, -1, -1};  // until the programme is back
     CSilenceRule::State state_ = CSilenceRule::kMain;                            // as the status has it
     std::unique_ptr<Engine> engine_ = std::make_unique<Engine>();
+    static constexpr int kDoubtS = 60;
     static constexpr std::array<int, kSourceCount> kFlowsAtStart{0, 0, 0, 85, 85, 0, 0};  // in steps
     std::array<int, kSourceCount> flowsIn_ = kFlowsAtStart;
-    int loadedStep_ = 0, settledStep_ = 0;
+    int loadedStep_ = 0, settledStep_ = 0, doubtS_ = 0;
     int onAir_ = kIn1;
-    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false, isRescue_ = false;
+    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false;
 };

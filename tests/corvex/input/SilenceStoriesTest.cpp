@@ -50,7 +50,11 @@ public:
     // After each step: what went wrong, if anything.
     std::string Judge() {
         Listen();
-        changedStep_ = std::max(changedStep_, station_.GetSettledStep());
+        if (station_.GetSettledStep() == station_.GetStep()) {
+            changedStep_ = station_.GetStep();
+            deathSteps_.push_back(changedStep_);
+            patienceStep_ = std::max(patienceStep_, changedStep_ - Steps(E::kLimit));  // a shorter one may be over
+        }
         for (int source = 0; source < kSourceCount; ++source) {
             const bool isBack = heard_[source].forSteps > 0 && heard_[source].spanSteps >= Steps(E::kReturn);
             isRefused_ &= !IsProgramme(source) || !isBack;
@@ -58,6 +62,7 @@ public:
         if (!IsWatched()) patienceStep_ = station_.GetStep();
         std::string fault = JudgeChange();
         if (fault.empty() && IsWatched()) fault = JudgeSilence();
+        if (fault.empty() && IsWatched()) fault = JudgeMusic();
         if (fault.empty() && IsWatched()) fault = JudgeProgramme();
         return fault;
     }
@@ -78,13 +83,13 @@ private:
         switch (source) {
             case kPlayer:
                 return station_.GetSetting(E::kMusic) == E::kOn ||
-                       (station_.GetSetting(E::kAutoPlay) == E::kOn && !isRefused_);
+                       (station_.IsWanted(E::kAutoPlay, E::kOn) && !isRefused_);
             case kSecondary:
             case kPrimary:
             case kSender:
                 return station_.IsPresent(source);
             default:
-                return station_.GetSetting(E::kMain) == source || station_.GetSetting(E::kBackup) == source;
+                return station_.GetSetting(E::kMain) == source || station_.IsWanted(E::kBackup, source);
         }
     }
     bool IsProgramme(int source) const {
@@ -118,19 +123,28 @@ private:
         }
     }
 
-    // A source that dies in the very second in which it could be taken costs one more.
+    // A source that dies in the very second in which it could be taken costs one more, and so does what waits.
     std::string JudgeSilence() const {
         const int waited = std::min(silentSteps_, station_.GetStep() - patienceStep_) - Steps(E::kLimit);
         if (waited <= kStepsPerS) return "";
         const int since = station_.GetStep() - waited - kStepsPerS;
         const auto deaths = std::ranges::count_if(deathSteps_, [&](int step) { return step >= since; });
-        const int slack = (1 + static_cast<int>(deaths)) * kStepsPerS + 2;
+        const int slack = (1 + station_.HasWaiting() + static_cast<int>(deaths)) * kStepsPerS + 2;
         for (int source = 0; source < kSourceCount; ++source) {
             if (waited > slack && std::min(heard_[source].forSteps, heard_[source].allowedSteps) > slack) {
                 return FormatString("%.1f s of silence, while %s sounds", silentSteps_ * kStepS, E::kSources[source]);
             }
         }
         return "";
+    }
+
+    // Each title may need its time, and the first one that of a whole silence before.
+    std::string JudgeMusic() {
+        constexpr int kLongestSteps = 22 * kStepsPerS;
+        const int source = station_.GetSourceOnAir();
+        const bool isBeginning = source == kPlayer && station_.BeginsLate(source) && !station_.IsAirHeard();
+        beginningSteps_ = isBeginning ? beginningSteps_ + 1 : 0;
+        return beginningSteps_ > Steps(E::kLimit) + kLongestSteps ? "music is never heard" : "";
     }
 
     // Nothing displaces what sounds, but for the operator, a show, and what has proved itself.
@@ -182,7 +196,7 @@ private:
     std::array<Heard, kSourceCount> heard_;
     std::vector<int> deathSteps_;
     int silentSteps_ = 0, patienceStep_ = 0, changedStep_ = 0;
-    int onAir_ = kIn1, onAirStep_ = 0, unnamedSteps_ = 0;
+    int onAir_ = kIn1, onAirStep_ = 0, unnamedSteps_ = 0, beginningSteps_ = 0;
     bool isRefused_ = false;
 };
 
