@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/files/File.h"
+#include "platform/system/CpuTimes.h"
 #include "platform/system/Process.h"
 #include "platform/threads/Clock.h"
 #include "support/TempFolder.h"
@@ -49,10 +50,15 @@ protected:
         return text;
     }
 
+    // The limit counts the time that the processors had to spare. A busy machine needs longer than anybody would guess.
     static bool Await(const std::function<bool()>& condition) {
+        constexpr double kSpareMs = 60000;
         const uint32_t start = platform::TickCount();
+        const platform::CpuTimes before = platform::ReadCpuTimes().value_or(platform::CpuTimes());
         while (!condition()) {
-            if (platform::TickCount() - start > kPatienceMs) return false;
+            const uint32_t waitedMs = platform::TickCount() - start;
+            const double load = platform::CpuLoadBetween(before, platform::ReadCpuTimes().value_or(before));
+            if (waitedMs > kPatienceMs || waitedMs * (1 - load) > kSpareMs) return false;
             platform::SleepMs(10);
         }
         return true;

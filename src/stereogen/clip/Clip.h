@@ -19,8 +19,8 @@ struct ChainBlockRecord;
 // Channels are planar, ScratchPool::kRowFloats apart, and are processed in place.
 //
 // Its tables and factors, and the settings under "Tuning", are set to suit each other and follow from no formula. Tests
-// guard the peaks, the RF spectrum and the effect of each control, but not the sound. So before you change such a
-// number, record the composite of voices, dense music and deep bass (run.sh --record), and again after it. Receive both
+// tell that the sound has changed, but not whether it is better. So before you change such a number, record the
+// composite of voices, dense music and deep bass (run.sh --record), and again after it. Receive both
 // (devtools/receiver), and compare them by ear at the same loudness.
 class Clip {
 public:

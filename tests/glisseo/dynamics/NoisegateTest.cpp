@@ -29,6 +29,27 @@ TEST(Noisegate, ExpandsDownToItsFloor) {
     EXPECT_NEAR(GainDb(gate, threshold / 2), -12, 0.5);
 }
 
+TEST(Noisegate, OpensAndClosesInItsTimes) {
+    CNoisegate gate;
+    gate.SetThreshold(-10);
+    // Samples until the gain has gone 63 % of its way after a step of the detector.
+    const auto timeOf = [&](int32_t detectorLevel) {
+        CNoisegate settled = gate;
+        GainDb(settled, detectorLevel);
+        const int32_t end = settled.GetGain(), way = std::abs(gate.GetGain() - end);
+        int samples = 0;
+        for (int32_t none = 0, *channel = &none; std::abs(gate.GetGain() - end) > 0.37 * way; ++samples)
+            gate.Process(&channel, 1, &detectorLevel, 1024, 1);
+        GainDb(gate, detectorLevel);
+        return samples;
+    };
+    const int32_t threshold = gate.GetThreshold();
+    GainDb(gate, threshold);
+    EXPECT_NEAR(timeOf(threshold / 4 * 3), 4337, 50);
+    EXPECT_NEAR(timeOf(0), 2564, 50);
+    EXPECT_NEAR(timeOf(threshold), 175, 5);
+}
+
 // The gain of an automatic level control can lift the detector far beyond 32 bits.
 TEST(Noisegate, StaysOpenForAnyOver) {
     CNoisegate gate;

@@ -15,6 +15,28 @@ struct Bench : ClipBench {
     Clip clip{settings};
 };
 
+double Tone(double t, double hz) {
+    return std::sin(2 * std::numbers::pi * hz * t);
+}
+
+double Highs(double t, int channel) {
+    double sum = 0;
+    for (int i = 0; i < 12; ++i) sum += std::sin((30000 + 5100 * i) * t + i * i + 0.8 * channel * (i % 3));
+    return sum / 4;
+}
+
+double Bright(double t, int channel) {
+    return DenseProgramme(t, channel) + 0.2 * Highs(t, channel);
+}
+
+double GrowingBass(double t) {
+    return std::exp2(5 * t) * (0.8 * Tone(t, 57) + 0.3 * Tone(t + 0.0022, 114));
+}
+
+double Bursts(double t) {
+    return std::pow(std::max(0.0, Tone(t, 23)), 4);
+}
+
 TEST(Clip, HoldsTheCompositeOfLoudProgrammeAndSparesQuietOne) {
     for (const bool protected_bass : {true, false}) {
         const auto bench = std::make_unique<Bench>();
@@ -69,6 +91,41 @@ TEST(Clip, LeavesRoomForPilotAndRdsInTheBassAndShowsIt) {
     const StGenClipLevels levels = bench->clip.TakeLevels();
     EXPECT_NEAR(levels.bassLow[0], 0.803, 0.001);
     EXPECT_NEAR(levels.reduction[0], 1, 0.001);
+}
+
+// The level of what the clipper changes, against that of the block, for three blocks of each programme. A wrong
+// constant or sign moves some of these by 0.001 dB or more, rounding by less than 0.0001. With all eight iterations
+// rounding would outgrow the faults.
+TEST(Clip, ChangesProgrammeAsItDid) {
+    constexpr struct {
+        const char* name;
+        double (*signal)(double t, int channel);
+        double change_db[3];
+    } cases[] = {
+        {"highs", [](double t, int c) { return 1.2 * Highs(t, c); }, {-6.5062, -9.0019, -8.9901}},
+        {"highs on bass", [](double t, int c) { return Tone(t, 57) + 1.2 * Highs(t, c); }, {-5.8449, -6.5075, -6.4861}},
+        {"growing bass",
+         [](double t, int c) { return GrowingBass(t) + 0.2 * Tone(t, 500) + 0.15 * Highs(t, c); },
+         {-13.0149, -8.2874, -6.1263}},
+        {"one channel",
+         [](double t, int c) { return c == 0 ? 2.5 * DenseProgramme(t, c) : 0; },
+         {-5.3633, -19.1771, -18.6386}},
+        {"by the pilot",
+         [](double t, int c) { return 0.5 * DenseProgramme(t, c) + 0.8 * Tone(t, 16200); },
+         {-26.6384, -37.2746, -38.6445}},
+        {"bright", [](double t, int c) { return 2.5 * Bright(t, c); }, {-9.4334, -13.1221, -14.0135}},
+        {"bursts", [](double t, int c) { return 3 * Bursts(t) * Bright(t, c); }, {-9.1109, -10.2622, -12.9954}},
+        {"far over", [](double t, int c) { return 8 * DenseProgramme(t, c); }, {-2.5584, -3.3914, -3.5429}},
+    };
+    for (const auto& [name, signal, change_db] : cases) {
+        const auto bench = std::make_unique<Bench>();
+        bench->settings.iterations = 2;
+        for (const double expected : change_db) {
+            const auto before =
+                bench->Run([=](double t) { return signal(t, 0); }, [=](double t) { return signal(t, 1); });
+            EXPECT_NEAR(bench->LevelDb(before, true), expected, 0.0003) << name;
+        }
+    }
 }
 
 TEST(Clip, ForgetsABlockOfBadSamples) {
