@@ -1,12 +1,14 @@
 #include "nfcommonlib/net/async/AsyncDns.h"
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <vector>
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/threads/NeverDestroyed.h"
 #include "platform/net/Socket.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
@@ -17,11 +19,40 @@ namespace {
 // A failed look-up is tried again soon, since the network may come up late; addresses do change over the years.
 constexpr int64_t kFailureLifeUs = 10'000'000;
 constexpr int64_t kAddressLifeUs = 300'000'000;
+constexpr int64_t kPatienceUs = 1'500'000;  // a second name server is asked after one second
+
+// Where names have led, for all resolvers. A name server that is away must not keep off a stream whose own server is
+// there.
+class CKnownAddresses {
+public:
+    void Keep(const std::string& name, uint32_t address) {
+        constexpr size_t kMost = 256;
+        const std::lock_guard guard(mutex_);
+        if (addresses_.size() >= kMost) addresses_.clear();
+        addresses_[ToLowerString(name)] = address;
+    }
+
+    std::optional<uint32_t> Find(const std::string& name) {
+        const std::lock_guard guard(mutex_);
+        const auto found = addresses_.find(ToLowerString(name));
+        return found == addresses_.end() ? std::nullopt : std::optional(found->second);
+    }
+
+private:
+    std::mutex mutex_;
+    std::map<std::string, uint32_t> addresses_;
+};
+
+CKnownAddresses& GetKnownAddresses() {
+    static CNeverDestroyed<CKnownAddresses> instance;  // a worker may outlive the rest
+    return instance.Get();
+}
 
 struct Entry {
     std::string name;
     bool isPending = true;
     std::optional<uint32_t> address;
+    int64_t askedUs = platform::MonotonicUs();
     int64_t answeredUs = 0;
     int64_t usedUs = 0;
 
@@ -89,10 +120,11 @@ CAsyncDns::Result CAsyncDns::Resolve(const std::string& name, uint32_t& address)
             if (!table_->hasWorker) return Result::Failed;
             worker.Detach();
         }
-        return Result::Pending;
+        if (entry->usedUs - entry->askedUs < kPatienceUs) return Result::Pending;
     }
-    if (!entry->address) return Result::Failed;
-    address = *entry->address;
+    const std::optional<uint32_t> known = entry->address ? entry->address : GetKnownAddresses().Find(name);
+    if (!known) return entry->isPending ? Result::Pending : Result::Failed;
+    address = *known;
     return Result::Resolved;
 }
 
@@ -111,7 +143,10 @@ void CAsyncDns::Work(const std::shared_ptr<Table>& table) {
         Entry& entry = table->entries[static_cast<size_t>(index)];
         entry.isPending = false;
         entry.answeredUs = platform::MonotonicUs();
-        if (!addresses.empty()) entry.address = addresses.front();
+        if (!addresses.empty()) {
+            entry.address = addresses.front();
+            GetKnownAddresses().Keep(name, addresses.front());
+        }
         if (table->wakeEvent) table->wakeEvent->Set();
     }
     table->hasWorker = false;

@@ -9,7 +9,8 @@ class CEvent;
 }
 
 // Resolves host names on a thread of its own and remembers the answers for a while. For one polling thread. A name
-// server that does not answer delays nobody: the resolver can be destroyed at any time.
+// server that does not answer delays nobody: the resolver can be destroyed at any time, and a name leads where it last
+// led this process.
 class CAsyncDns {
 public:
     enum class Result { Resolved, Pending, Failed };
