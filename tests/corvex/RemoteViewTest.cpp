@@ -210,7 +210,8 @@ TEST_F(RemoteView, EverythingHasItsHelp) {
     ExpectHelpForEverything(config);
 }
 
-// Sent back as it is shown, or as a script reads it, every position of every control comes back the same.
+// Sent back as it is shown, or as a script reads it, every position of every control comes back the same, and the
+// present one stays where it is: several may read alike.
 TEST_F(RemoteView, EveryShownValueCanBeSent) {
     constexpr int kPositions = 8;
     Faults faults;
@@ -225,6 +226,9 @@ TEST_F(RemoteView, EveryShownValueCanBeSent) {
             copy.SetQuiet(raw);
             const std::string shown = copy.GetDisplayText().GetLongestText();
             for (const std::string& text : {copy.GetValueText(), shown}) {
+                copy.SetQuiet(raw);
+                if (NfSetByScript(copy, text) != NfOrderResult::Done || copy.GetValue() != raw)
+                    faults.insert(item.key + " moved at " + text);
                 copy.SetQuiet(raw == low ? high : low);
                 if (NfSetByScript(copy, text) != NfOrderResult::Done || copy.GetDisplayText().GetLongestText() != shown)
                     faults.insert(item.key + " took " + text + " for " + copy.GetDisplayText().GetLongestText());

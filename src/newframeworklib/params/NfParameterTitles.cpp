@@ -11,16 +11,6 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/text/Format.h"
 
-namespace {
-
-// "Off" of "Depth: Off".
-std::string ValuePartOf(const std::string& valueTitle) {
-    const size_t colon = valueTitle.find(": ");
-    return colon == std::string::npos ? valueTitle : valueTitle.substr(colon + 2);
-}
-
-}  // namespace
-
 CNfTitle CNfParameter::GetTitle() const {
     const CNfTextGuard guard("GetTitle");
     return title;
@@ -76,35 +66,31 @@ std::string CNfParameter::FillTitle(const std::string& variant, size_t from, int
            WithoutEscapes(std::string_view(variant).substr(place->end));
 }
 
-// The other way round, by making the texts of all steps: the one that reads the same or, of a number with its unit, the
-// nearest.
+// The other way round, by reading the texts of all steps: the one that reads the same or, of a number with its unit,
+// the nearest.
 std::optional<int32_t> CNfParameter::RawFromShownText(const std::string& text) const {
     constexpr int64_t kMostSteps = 100000;  // what has more is no slider, and shows its raw value
     const int64_t low = std::min<int32_t>(minValue, maxValue), high = std::max<int32_t>(minValue, maxValue);
     if (!HoldsNumber() || high - low > kMostSteps) return std::nullopt;
-    if (EqualNoCase(text, GetDisplayText().GetLongestText())) return GetValue();  // of several steps, stay on this one
-    std::string own;
-    {
-        const CNfTextGuard guard("RawFromShownText");
-        own = title.first.GetLongestText();
-        for (const ValueTitle& valueTitle : valueTitles) {
-            if (EqualNoCase(text, ValuePartOf(valueTitle.title.GetLongestText()))) return valueTitle.value;
-        }
+    if (EqualNoCase(text, GetDisplayText().GetLongestText())) return GetValue();  // other steps may read alike
+    CNfParameter step(*this);
+    for (const ValueTitle& valueTitle : step.valueTitles) {
+        step.SetQuiet(valueTitle.value);
+        if (EqualNoCase(text, step.GetDisplayText().GetLongestText())) return valueTitle.value;
     }
-    const std::optional<NfPlaceholder> place = FindPlaceholder(own);
+    step.valueTitles.clear();                              // the step that reads "Off" is also the one of "0 %"
+    step.title.first = step.title.first.GetLongestText();  // one text for each step will do
     const std::optional<NfLeadingNumber> typed = FindLeadingNumber(text);
     std::optional<int32_t> nearest;
     std::pair least(std::numeric_limits<double>::infinity(), 0.0);
-    for (int64_t step = low; step <= high; ++step) {
-        const auto raw = static_cast<int32_t>(step);
-        const CNfTextGuard guard("RawFromShownText");  // for one step only: there may be thousands
-        const std::string shown = place ? FillTitle(own, place->begin, raw, {}) : ShownText(raw);
-        const double display = ParameterCurveToDisplay(FloatOf(raw), curve, curveArg);
+    for (int64_t raw = low; raw <= high; ++raw) {
+        step.SetQuiet(static_cast<int32_t>(raw));
         // Where several steps read "25 Hz", the second number finds the one that is.
-        const std::pair distance(DistanceFromShown(text, shown), typed ? std::abs(display - typed->number) : 0);
+        const std::pair distance(DistanceFromShown(text, step.GetDisplayText().GetLongestText()),
+                                 typed ? std::abs(step.GetDisplayValue() - typed->number) : 0);
         if (distance >= least) continue;
         least = distance;
-        nearest = raw;
+        nearest = step.GetValue();
     }
     return nearest;
 }
@@ -116,7 +102,10 @@ CStringAbbr CNfParameter::GetDisplayText(int option) const {
     const CNfTextGuard guard("GetDisplayText");
     for (const ValueTitle& valueTitle : p.valueTitles) {
         if (valueTitle.value != raw || p.HoldsText()) continue;
-        for (const std::string& variant : valueTitle.title.Variants) out.Add(ValuePartOf(variant));
+        for (const std::string& variant : valueTitle.title.Variants) {
+            const size_t colon = variant.find(": ");
+            out.Add(colon == std::string::npos ? variant : variant.substr(colon + 2));
+        }
         return out;
     }
     if (p.HoldsText()) {

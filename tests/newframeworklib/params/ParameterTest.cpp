@@ -269,7 +269,7 @@ TEST(Parameter, AUnitMakesAValueUnmistakable) {
         {"Ratio: %s", 900001, "2:1", 50},         {"Ratio: %s", 900001, "inf:1", 100},
         {"Time: %s", 900008, "1:30", 90},         {"Time: %s", 900008, "24:00", kRefused},
         {"Gain: %.1f dB", 0, "8,5 dB", kRefused}, {"Strength: %.0f", 0, "40 %", 40},
-        {"Gain: %.1f dB", 0, "mute", 0},
+        {"Gain: %.1f dB", 0, "mute", 0},          {"Gain: %.1f dB", 0, "0 dB", 0},
     };
     for (const auto& c : kCases) {
         CNfParameter p(nullptr);
