@@ -4,12 +4,11 @@
 #include <map>
 #include <mutex>
 #include <optional>
-#include <vector>
+#include <utility>
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
-#include "platform/net/Socket.h"
 #include "platform/threads/Clock.h"
 #include "platform/threads/Event.h"
 #include "platform/threads/Thread.h"
@@ -66,6 +65,7 @@ struct Entry {
 struct CAsyncDns::Table {
     std::mutex mutex;
     size_t maxEntries = 0;
+    LookUp lookUp;
     std::vector<Entry> entries;
     bool hasWorker = false;
     bool isAbandoned = false;
@@ -89,8 +89,9 @@ struct CAsyncDns::Table {
     }
 };
 
-CAsyncDns::CAsyncDns(int entries) : table_(std::make_shared<Table>()) {
+CAsyncDns::CAsyncDns(int entries, LookUp lookUp) : table_(std::make_shared<Table>()) {
     table_->maxEntries = static_cast<size_t>(entries);
+    table_->lookUp = std::move(lookUp);
 }
 
 CAsyncDns::~CAsyncDns() {
@@ -138,7 +139,7 @@ void CAsyncDns::Work(const std::shared_ptr<Table>& table) {
         const auto index = next - table->entries.begin();
         const std::string name = next->name;
         lock.unlock();
-        const std::vector<uint32_t> addresses = platform::ResolveHost(name);
+        const std::vector<uint32_t> addresses = table->lookUp(name);
         lock.lock();
         Entry& entry = table->entries[static_cast<size_t>(index)];
         entry.isPending = false;

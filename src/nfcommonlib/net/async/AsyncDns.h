@@ -1,8 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
+#include <vector>
+
+#include "platform/net/Socket.h"
 
 namespace platform {
 class CEvent;
@@ -15,7 +19,9 @@ class CAsyncDns {
 public:
     enum class Result { Resolved, Pending, Failed };
 
-    explicit CAsyncDns(int entries = 64);
+    using LookUp = std::function<std::vector<uint32_t>(const std::string& name)>;
+
+    explicit CAsyncDns(int entries = 64, LookUp lookUp = platform::ResolveHost);
     ~CAsyncDns();
     CAsyncDns(const CAsyncDns&) = delete;
     CAsyncDns& operator=(const CAsyncDns&) = delete;
