@@ -131,6 +131,7 @@ void CCorvexInput::Start() {
     state_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
     toldState_ = state_;
     doubtS_ = held_.Describe().empty() ? 0 : kDoubtS;
+    loggedSource_ = source_.load();
     if (IsMain()) return;
     silenceAlarm_->SetValue(nullptr, 1);
     isFindingAgain_ = true;
@@ -167,7 +168,10 @@ void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* para
     if (isByHand) rowOnAir_ = kMainRow;  // he hears it at once
 }
 
-void CCorvexInput::LogSource() const {
+// A preset that is loaded again may tell of the same input.
+void CCorvexInput::LogSource() {
+    const InputRow source = source_;
+    if (loggedSource_.exchange(source) == source) return;
     CStringAbbr title;
     sourceList_->GetTitleWithValue(title);
     CLogMgrClient log;

@@ -69,7 +69,7 @@ private:
     void Apply(const Values& values);
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void WatchSwitch(CNfParameter* parameter, InputLayer layer);
-    void LogSource() const;  // the operator's choice, or a script's
+    void LogSource();  // the operator's choice, or a script's
     void OnTimer(CUtilityTimer* timer) override;
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
@@ -114,6 +114,7 @@ private:
     std::mutex handsLock_;
     CSilenceRule::Hands hands_;
     std::array<CNfParameter*, kInputLayerCount> switches_{};
+    std::atomic<InputRow> loggedSource_{kInput1};
 
     CHeldSettings held_{[this] { return GetAir(); }, [this](int row) { return IsInputHeard(row); }};
 

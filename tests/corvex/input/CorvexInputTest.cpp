@@ -199,7 +199,8 @@ TEST_F(Input, OperatorsChoiceIsFadedInAndEndsTheSwitchOver) {
     Set("input_source", kSonaplex2);
     Run(1, 0, 0);
     EXPECT_EQ(OnAir(), "Sonaplex 2: Studio B");
-    EXPECT_EQ(log_.Count("Input: "), 3) << "each choice has its line";
+    Get("input_source").SetValue(nullptr, kSonaplex2, NF_FORCE);
+    EXPECT_EQ(log_.Count("Input: "), 3) << "each choice has its line, once";
     EXPECT_EQ(log_.Count("Input: Sonaplex 2: Studio B"), 1);
 }
 
