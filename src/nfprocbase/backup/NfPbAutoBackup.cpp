@@ -1,5 +1,6 @@
 #include "nfprocbase/backup/NfPbAutoBackup.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "nfcommonlib/logs/LogMgrClient.h"
@@ -19,7 +20,7 @@ struct Milestone {
 constexpr Milestone kMilestones[] = {{3600, "1 hour"}, {86400, "1 day"}, {604800, "1 week"}, {2592000, "1 month"}};
 constexpr Milestone kTestMilestones[] = {{30, "30 secs"}, {60, "60 secs"}, {90, "90 secs"}, {120, "2 mins"}};
 constexpr size_t kOlderBackupsKept = 11;
-constexpr char kOwnNames[] = R"(????-??-??_??????.zip)";  // raw, or "??-" would be a trigraph
+constexpr char kOwnNames[] = "0000-00-00_000000.zip";  // with any digits
 
 // By the local time; a second later when two fall into one.
 std::string FindFreeName(const std::string& folder) {
@@ -36,8 +37,9 @@ std::string FindFreeName(const std::string& folder) {
 void Prune(const std::string& folder, const std::string& newest) {
     std::vector<std::string> older;
     for (const platform::FileInfo& file : platform::ListFolder(folder)) {
-        const bool isOwn = WildcardMatchNoCase(kOwnNames, file.name);
-        if (isOwn && file.name != newest) older.push_back(file.name);
+        std::string shape = file.name;
+        std::ranges::replace_if(shape, IsDigit, '0');
+        if (shape == kOwnNames && file.name != newest) older.push_back(file.name);
     }
     SortStringList(older, true);
     for (size_t i = kOlderBackupsKept; i < older.size(); ++i) (void)platform::DeleteFile(folder + older[i]);

@@ -303,7 +303,7 @@ TEST_F(Backup, GoesToAStickOnlyWhileThatIsThereAndHasRoom) {
 TEST_F(Backup, AutomaticOnesComeOnceForEachMilestoneAndTwelveStay) {
     const std::string folder = CNfPbAutoBackup::GetFolder(host.process);
     for (int day = 10; day < 25; ++day) Write(folder + FormatString("2001-01-%i_000000.zip", day), "");
-    Write(folder + "0 mine.zip", "");
+    Write(folder + "2001-01-01_studio.zip", "");
     CNfPbAutoBackup automatic(host.process, store);
     for (const int64_t seconds : {3500, 90000, 90010}) automatic.AutoBackupTick(seconds);
 
