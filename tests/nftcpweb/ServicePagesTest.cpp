@@ -137,7 +137,8 @@ TEST_F(ServicePages, ServeLogsAndDumpsAndNothingBeside) {
     const int64_t now = platform::FileTimeNow(), day = 24 * 3600 * platform::kFileTimePerSecond;
     Write("log/Event logs/a 3.log.txt", "from a clock that was ahead");
     EXPECT_TRUE(platform::SetFileTimes("log/Event logs/a 3.log.txt", now + day) &&
-                platform::SetFileTimes("log/Event logs/a 1.log.txt", now - day));
+                platform::SetFileTimes("log/Event logs/a 1.log.txt", now) &&  // one flush at midnight writes both
+                platform::SetFileTimes("log/Event logs/a 2&#.log.txt", now));
     EXPECT_EQ(Open(FindLink("/log/", "a 2&amp;#.log.txt")).body, "new");
     EXPECT_EQ(Open("/dump/crash.txt").body, "crash");
     std::filesystem::create_directory_symlink("../presets", folder_ + "/dump/link");

@@ -1,6 +1,7 @@
 #include "nftcpweb/pages/LogPages.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -90,9 +91,10 @@ void CLogPages::ShowLatestLogs(CNfHttpRequest& request) const {
             return !WildcardMatchNoCase("*.txt", file.name) && !WildcardMatchNoCase("*.log", file.name);
         });
         if (files.empty()) continue;
-        // Written last. A time that is still to come is from a clock that was wrong.
+        // Written last; at midnight two are written at once. A time that is still to come is from a clock that was
+        // wrong.
         const auto rank = [now = platform::FileTimeNow()](const platform::FileInfo& file) {
-            return std::pair(file.writeTime <= now, file.writeTime);
+            return std::tuple(file.writeTime <= now, file.writeTime, file.name);
         };
         const platform::FileInfo& newest = *std::ranges::max_element(files, {}, rank);
         page += MarkupRow({HtmlLinkTo(history + UrlPath(log.name + "/" + newest.name), newest.name) + "&nbsp;&nbsp;",
