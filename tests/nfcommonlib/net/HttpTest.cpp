@@ -282,7 +282,7 @@ TEST_F(SecureHttp, TrustsOnlyTheCertificateOfTheHost) {
         bool saysGoodbye = true;  // before it closes the connection, as many servers don't
     };
     for (const Case& c : {Case{localhost.get(), "localhost", ""}, Case{localhost.get(), "localhost", "", false},
-                          Case{localhost.get(), "127.0.0.1", "IP address mismatch"},
+                          Case{localhost.get(), "127.0.0.1", "certificate is for another host"},
                           Case{stranger.get(), "localhost", "self-signed certificate"}}) {
         platform::CSocket listener;
         ASSERT_TRUE(listener.Open(platform::CSocket::Kind::Tcp) && listener.Bind({kLoopback, 0}) && listener.Listen());

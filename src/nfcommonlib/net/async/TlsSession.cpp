@@ -90,7 +90,10 @@ CTlsSession::Result CTlsSession::Handshake(platform::CSocket& socket) {
     if (Finish(SSL_connect(ssl_->handle)) > 0) return Result::Done;
     if (wouldBlock_) return Result::Pending;
     const long verdict = SSL_get_verify_result(ssl_->handle);
-    errorText_ = verdict == X509_V_OK ? "no secure connection to host" : X509_verify_cert_error_string(verdict);
+    const bool isOtherHost = verdict == X509_V_ERR_HOSTNAME_MISMATCH || verdict == X509_V_ERR_IP_ADDRESS_MISMATCH;
+    errorText_ = verdict == X509_V_OK ? "no secure connection to host"
+                 : isOtherHost        ? "certificate is for another host"
+                                      : X509_verify_cert_error_string(verdict);
     return Result::Failed;
 }
 
