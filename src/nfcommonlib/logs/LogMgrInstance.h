@@ -54,7 +54,7 @@ public:
     };
     // Deletes what is too old or too much by this log's own limits and returns the files that are left.
     std::vector<FoundFile> ScanFiles(const platform::SystemTime& today);
-    bool DeleteOldFile(const FoundFile& file);  // never the one that is being written
+    bool DeleteOldFile(const FoundFile& file);  // never the first and the last of this run
 
     const std::string& GetName() const { return settings_.name; }
 
