@@ -120,6 +120,7 @@ TEST_F(LogMgr, AClockThatJumpsAheadLeavesTheStartAndTheFilesOfTheLastDays) {
     const auto nameOf = [&](int day) { return folder_ + FormatString("/Event logs/Event_2024-03-%02i.log.txt", day); };
     for (int day = 1; day <= 9; ++day) ASSERT_TRUE(platform::WriteWholeFile(nameOf(day), "x"));
     config.periodMs = 1;
+    config.cleanupAfterMiB = 0;  // at each flush: on a busy machine the first may come before the lines below
     Start();
     platform::SetCalendarOffsetForTest(-20 * 365 * kDay);
     client.Log(kLogInfo, "the clock is not set yet");
