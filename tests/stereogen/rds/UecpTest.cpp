@@ -351,6 +351,11 @@ TEST_F(UecpServerTest, APauseDoesNotEndALine) {
     Send(client, "2\r\n");
     EXPECT_TRUE(WaitUntil([&] { return link.slots[2].messageCount == 2; }));
     EXPECT_EQ(Pty(), 12);
+
+    Send(client, "PTY=7\r\nPI=12AB");
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 7; }));
+    Send(client, "PTY=13");
+    EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x12AB && Pty() == 13; })) << "from clients that send no line ends";
 }
 
 TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {

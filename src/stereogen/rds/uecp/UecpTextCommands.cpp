@@ -70,9 +70,18 @@ constexpr Keyword kKeywords[] = {
     {"PTY", Command::Pty},
 };
 
+const Keyword* FindKeyword(std::string_view line) {
+    return std::find_if(std::begin(kKeywords), std::end(kKeywords), [&](const Keyword& candidate) {
+        const size_t length = candidate.text.size();
+        return line.size() > length && std::string_view("= :").find(line[length]) != std::string_view::npos &&
+               EqualNoCase(line.substr(0, length), candidate.text);
+    });
+}
+
 std::string Escaped(std::string_view text) {
     return RdsEscapeText(text, kRdsScriptCharacters);
 }
+
 // The next of several numbers, with the separator behind it.
 std::optional<int> TakeNumber(std::string_view& text) {
     if (text.empty() || !IsDigit(text[0])) return std::nullopt;
@@ -107,12 +116,12 @@ void SetAfCodes(RdsGenerator& rds, std::string_view numbers) {
 
 }  // namespace
 
+bool UecpTextCommands::IsCommand(std::string_view line) {
+    return FindKeyword(line) != std::end(kKeywords);
+}
+
 void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
-    const auto* const keyword = std::find_if(std::begin(kKeywords), std::end(kKeywords), [&](const Keyword& candidate) {
-        const size_t length = candidate.text.size();
-        return line.size() > length && std::string_view("= :").find(line[length]) != std::string_view::npos &&
-               EqualNoCase(line.substr(0, length), candidate.text);
-    });
+    const Keyword* const keyword = FindKeyword(line);
     if (keyword == std::end(kKeywords)) return;
     const std::string text = AutomationTextToRds(line.substr(keyword->text.size() + 1));
     const std::string_view argument = text;
