@@ -123,6 +123,11 @@ std::string DecodeValue(std::string_view value) {
     return out;
 }
 
+// As it is, which former versions read too, unless it would be taken for UTF-8.
+std::string LineOfFile(const std::string& text) {
+    return platform::TextFromOutside(text) == text ? text : platform::TextForOutside(text);
+}
+
 }  // namespace
 
 // --- Items -----------------------------------------------------------------------------------------------------------
@@ -408,12 +413,12 @@ std::string CVirtualPreset_file::GetText() {
     const auto append = [&out](auto& self, const CVirtualPreset_SectionContainer& container,
                                const std::string& header) -> void {
         if (!header.empty() && (!container.lines_.empty() || container.sections_.empty())) {
-            out += platform::TextForOutside(header) + "\r\n";
+            out += LineOfFile(header) + "\r\n";
         }
         for (const Line& line : container.lines_) {
             std::string text = line.verbatim;
             if (line.item) AppendItem(text, line.item->key_, line.item->text_);
-            out += platform::TextForOutside(text) + "\r\n";
+            out += LineOfFile(text) + "\r\n";
         }
         for (const CVirtualPreset_section* const section : container.sections_) {
             self(self, *section, header + "[" + EncodeSectionName(section->GetName()) + "]");
