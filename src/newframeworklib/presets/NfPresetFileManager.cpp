@@ -199,9 +199,9 @@ bool CNfPresetFileManager::LoadPreset(const std::string& name, CNfParameterList&
     }
 
     Notify(core, CNfPresetManagerCallback::BeforeLoad);
-    DoInOneAct(*core, [&] { core->ApplyPreset(file, list, entry.name, isSecret); });
+    const bool isLoaded = DoInOneAct(*core, [&] { core->ApplyPreset(file, list, entry.name, isSecret); });
     Notify(core, CNfPresetManagerCallback::Loaded);
-    return true;
+    return isLoaded;
 }
 
 bool CNfPresetFileManager::SavePreset(const std::string& name, bool factory, CNfParameterList& list) {

@@ -4,6 +4,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/threads/NeverDestroyed.h"
+#include "nfcommonlib/threads/SimpleThread.h"
 
 namespace {
 
@@ -24,11 +25,12 @@ void CNfPresetManager::RecallBackup(CNfCoreDescriptor& core) {
     DoInOneAct(core, [&core] { core.SwapWithBackup(); });
 }
 
-void CNfPresetManager::DoInOneAct(CNfCoreDescriptor& core, const std::function<void()>& act) {
+bool CNfPresetManager::DoInOneAct(CNfCoreDescriptor& core, const std::function<void()>& act) {
     const CGrabSimpleMutex guard(lock_.get(), "DoInOneAct");
     core.BeginPresetAct();
-    act();
+    const bool isDone = RunGuarded(act);
     core.EndPresetAct();
+    return isDone;
 }
 
 std::vector<CNfPresetEntry> CNfPresetManager::GetEntries() const {

@@ -75,8 +75,8 @@ public:
     virtual bool DeletePreset(const std::string& /*name*/, bool /*factory*/) { return false; }
     virtual void RecallBackup(CNfCoreDescriptor& core);
     // Loading, recalling and saving are one act each: another one waits, and what somebody changes meanwhile gives the
-    // preset that is in use afterwards its mark.
-    void DoInOneAct(CNfCoreDescriptor& core, const std::function<void()>& act);
+    // preset that is in use afterwards its mark. False when something threw, which is reported.
+    bool DoInOneAct(CNfCoreDescriptor& core, const std::function<void()>& act);
     virtual void BackgroundStep() {}     // every 2 s, on the tree's thread
     virtual void OnPasswordChanged() {}  // other protected presets may be readable now
 

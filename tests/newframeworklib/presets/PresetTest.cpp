@@ -1,4 +1,5 @@
 #include <fstream>
+#include <stdexcept>
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -163,6 +164,24 @@ TEST_F(Preset, AChangeDuringALoadOrASaveMarksTheName) {
     EXPECT_EQ(engine.settings.attack, 60) << "nor does the backup mix two presets";
     ASSERT_TRUE(engine.core->LoadPreset("Rock"));
     EXPECT_EQ(engine.Name(), "Rock");
+}
+
+// Else nothing would be a change any more, and the sound would take none.
+TEST_F(Preset, AFaultDuringALoadEndsTheAct) {
+    struct : CNfCoreDescriptorCallback {
+        void OnCoreDescriptorEvent(CNfParameterCallback*, CNfCoreDescriptor*, int) override {
+            throw std::runtime_error("fault");
+        }
+    } faulty;
+    CEngine engine(folder_ + "/presets");
+    ASSERT_TRUE(engine.core->SavePresetWithFlag("Rock", false));
+    engine.core->callbacks.AddCallback(&faulty);
+    engine.events.clear();
+    EXPECT_FALSE(engine.core->LoadPreset("Rock"));
+    EXPECT_THAT(engine.events, ElementsAre(2, 4));
+    engine.Get("gain")->SetValue(nullptr, 11, NF_CLIENT);
+    EXPECT_EQ(engine.Name(), "Rock (M)");
+    EXPECT_EQ(engine.Get("gain")->GetStoredValue(), 10);
 }
 
 // Folders are numbered anew whenever the disk has others, and are known only some time after the start.
