@@ -211,11 +211,11 @@ bool CNfPresetFileManager::SavePreset(const std::string& name, bool factory, CNf
     bool isSaved = false;
     DoInOneAct(*core, [&] {
         isSaved = WritePreset(plainName, factory, list, *core);
-        if (!isSaved) return core->TellNotSaved();
+        if (!isSaved) return;
         if (core->presetName) core->presetName->SetValueText(core, plainName);
         for (CNfParameter* const parameter : list) parameter->SetModified(core, false);
     });
-    if (isSaved) Notify(core, CNfPresetManagerCallback::ListChanged);
+    isSaved ? Notify(core, CNfPresetManagerCallback::ListChanged) : core->TellNotSaved();
     return isSaved;
 }
 

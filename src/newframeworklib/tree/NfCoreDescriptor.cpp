@@ -123,7 +123,7 @@ std::string CNfCoreDescriptor::GetMarkedName() const {
 
 void CNfCoreDescriptor::NoteChange() {
     const CGrabSimpleMutex grab(&backupLock_, "NoteChange");
-    touched_ = wasChangedInAct_ = true;
+    touched_ = true;
 }
 
 // Under the lock, or the name could be that of a preset before the one in use.
@@ -137,14 +137,19 @@ void CNfCoreDescriptor::MarkName() {
 void CNfCoreDescriptor::BeginPresetAct() {
     const CGrabSimpleMutex grab(&backupLock_, "BeginPresetAct");
     RestoreName();
+    MarkName();  // where somebody has changed something just now
     isInAct_ = true;
-    wasChangedInAct_ = false;
+    touched_ = false;
 }
 
 void CNfCoreDescriptor::EndPresetAct() {
     const CGrabSimpleMutex grab(&backupLock_, "EndPresetAct");
     isInAct_ = false;
-    touched_ |= wasChangedInAct_;
+    if (!presetName) return;
+    if (!touched_) return OnPresetNameChanged();
+    std::string backupName = presetName->GetStoredValueText();  // it may have the change, too
+    SetPresetNameModifiedMark(backupName, !backupName.empty());
+    presetName->SetStoredText(backupName);
     MarkName();
 }
 
@@ -153,7 +158,7 @@ void CNfCoreDescriptor::OnPresetNameChanged() {
     const CGrabSimpleMutex grab(&backupLock_, "OnPresetNameChanged");
     if (name == kNfPresetNotSaved && !nameInUse_.empty()) return;
     nameInUse_.clear();
-    touched_ = PresetNameHasModifiedMark(name);
+    if (!isInAct_) touched_ = PresetNameHasModifiedMark(name);
 }
 
 void CNfCoreDescriptor::TellNotSaved() {

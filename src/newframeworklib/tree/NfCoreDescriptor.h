@@ -127,8 +127,8 @@ private:
     CNfObjectServer& tree_;
     const int instance_, core_;
     CSimpleMutex backupLock_{"CNfCoreDescriptor::backupLock"};
-    bool touched_ = false;  // an operator has changed something since the preset was loaded
-    bool isInAct_ = false, wasChangedInAct_ = false;
+    bool touched_ = false;  // an operator has changed something since the preset was loaded, or since the act began
+    bool isInAct_ = false;
     std::string nameInUse_;  // while its parameter tells that a preset was not saved
 };
 

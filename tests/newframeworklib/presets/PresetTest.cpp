@@ -147,6 +147,12 @@ TEST_F(Preset, AChangeDuringALoadOrASaveMarksTheName) {
         }
         mutable std::function<void()> act;
     } colleague;
+    struct CLoader : CNfParameterCallback {  // loads after a change, before the name has its mark
+        void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) override {
+            if (kind == NfKind::ClientChanged) std::thread([this] { core->LoadPreset("Pop"); }).join();
+        }
+        CNfCoreDescriptor* core = nullptr;
+    } loader;
     CEngine engine(folder_ + "/presets");
     ASSERT_TRUE(engine.core->SavePresetWithFlag("Rock", false));
     engine.Get("attack")->SetValue(nullptr, 60, NF_CLIENT);
@@ -164,6 +170,17 @@ TEST_F(Preset, AChangeDuringALoadOrASaveMarksTheName) {
     EXPECT_EQ(engine.settings.attack, 60) << "nor does the backup mix two presets";
     ASSERT_TRUE(engine.core->LoadPreset("Rock"));
     EXPECT_EQ(engine.Name(), "Rock");
+    colleague.act = change;
+    ASSERT_TRUE(engine.core->LoadPreset("Pop"));
+    engine.core->RecallBackup();
+    EXPECT_EQ(engine.Name(), "Rock (M)") << "the change may have come before its setting's turn";
+
+    loader.core = engine.core;
+    engine.Get("gain")->AddCallback(&loader);
+    change();
+    EXPECT_EQ(engine.Name(), "Pop");
+    engine.core->RecallBackup();
+    EXPECT_EQ(engine.Name(), "Rock (M)");
 }
 
 // Else nothing would be a change any more, and the sound would take none.
