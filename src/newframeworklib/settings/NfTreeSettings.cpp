@@ -34,8 +34,9 @@ std::optional<std::string> CNfTreeSettings::Load(const std::string& section, con
     return NfLoadValue(item ? item : Find(root_, section, parameter.key), parameter);
 }
 
-void CNfTreeSettings::Save(const std::string& section, const CNfParameter& parameter) const {
+void CNfTreeSettings::Save(const std::string& section, const CNfParameter& parameter,
+                           const std::string& hiddenText) const {
     CVirtualPreset_item* item = Find(second_, section, parameter.key);
     if (!item && root_) item = root_->FindOrAddSection(section.c_str())->FindOrAddItem(parameter.key.c_str());
-    NfSaveValue(item, parameter);
+    hiddenText.empty() ? NfSaveValue(item, parameter) : CVirtualPreset_item::SetValue(item, hiddenText);
 }

@@ -17,7 +17,8 @@ public:
     static bool IsLoaded(const CNfParameter& parameter);
 
     std::optional<std::string> Load(const std::string& section, const CNfParameter& parameter) const;
-    void Save(const std::string& section, const CNfParameter& parameter) const;
+    // The hidden text, if any, is kept in place of the value: that one is there for a moment only.
+    void Save(const std::string& section, const CNfParameter& parameter, const std::string& hiddenText) const;
 
 private:
     CVirtualPreset_SectionContainer* const root_;

@@ -342,7 +342,10 @@ void CNfBuilder::SaveState() {
         const CGrabSimpleCritSec guard(&declared_->saveLock, "SaveState");
         const CNfTreeSettings settings = GetSettings();
         ForEachParameter([&](const CNfParameter& parameter) {
-            if (CNfTreeSettings::IsSaved(parameter)) settings.Save(SettingsSectionOf(parameter), parameter);
+            if (!CNfTreeSettings::IsSaved(parameter)) return;
+            CNfCoreDescriptor* const core = FindCoreDescriptor(parameter.instance, parameter.core);
+            const bool isName = core && core->presetName == &parameter;
+            settings.Save(SettingsSectionOf(parameter), parameter, isName ? core->GetHiddenName() : "");
         });
         clients = declared_->saveStateClients;
     }

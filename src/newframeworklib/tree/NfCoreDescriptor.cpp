@@ -156,7 +156,7 @@ void CNfCoreDescriptor::EndPresetAct() {
 void CNfCoreDescriptor::OnPresetNameChanged() {
     const std::string name = presetName->GetValueText();
     const CGrabSimpleMutex grab(&backupLock_, "OnPresetNameChanged");
-    if (name == kNfPresetNotSaved && !nameInUse_.empty()) return;
+    if (name.starts_with(kNfPresetNotSaved) && !nameInUse_.empty()) return;
     nameInUse_.clear();
     if (!isInAct_) touched_ = PresetNameHasModifiedMark(name);
 }
@@ -166,6 +166,11 @@ void CNfCoreDescriptor::TellNotSaved() {
     const CGrabSimpleMutex grab(&backupLock_, "TellNotSaved");
     if (nameInUse_.empty()) nameInUse_ = presetName->GetValueText();
     presetName->SetValueText(this, kNfPresetNotSaved);
+}
+
+std::string CNfCoreDescriptor::GetHiddenName() {
+    const CGrabSimpleMutex grab(&backupLock_, "GetHiddenName");
+    return nameInUse_;
 }
 
 void CNfCoreDescriptor::RestoreName() {

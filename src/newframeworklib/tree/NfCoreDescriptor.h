@@ -90,8 +90,9 @@ public:
     void MarkName();                    // and everyone was told
     std::string GetMarkedName() const;  // cut where the name leaves no room for the mark
     void OnPresetNameChanged();
-    void TellNotSaved();    // in place of the name, until something changes
-    void BeginPresetAct();  // for CNfPresetManager::DoInOneAct
+    void TellNotSaved();          // in place of the name, until something changes
+    std::string GetHiddenName();  // the name, meanwhile
+    void BeginPresetAct();        // for CNfPresetManager::DoInOneAct
     void EndPresetAct();
     // For the preset manager: sets the parameters to the preset in its section of the file, which is not encrypted any
     // more. Secret: it was, and its values stay hidden.

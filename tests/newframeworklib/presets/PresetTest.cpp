@@ -285,10 +285,14 @@ TEST_F(Preset, LoadedFromAnywhere) {
 
 TEST_F(Preset, FilesAndNames) {
     const std::string folder = folder_ + "/presets/";
+    CVirtualPreset_file settings;
     CEngine engine(folder);
     ASSERT_TRUE(engine.core->SavePresetWithFlag("A/B", true));
     EXPECT_FALSE(engine.core->SavePresetWithFlag("a-b", false));  // the same file, and a factory preset
     EXPECT_EQ(engine.Name(), "ERROR - Preset not saved");
+    engine.builder.primaryFile = &settings;
+    engine.builder.SaveState();
+    EXPECT_EQ(CVirtualPreset_item::GetValueText(settings.FindItem(": ", "presetname")), "A/B");
     for (const char* const bad : {"", " ", ".."}) EXPECT_FALSE(engine.core->SavePresetWithFlag(bad, false)) << bad;
     engine.Get("gain")->SetValue(nullptr, 98, NF_CLIENT);
     EXPECT_EQ(engine.Name(), "A/B (M)");
