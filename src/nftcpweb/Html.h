@@ -14,5 +14,5 @@ std::string HtmlLinkTo(std::string_view address);
 
 // "/CVX/io/gain" as a part of an address: the slashes stay.
 std::string UrlPath(std::string_view path);
-// A name for an address, which is read there as UTF-8 where it can be.
+// A name or value for an address, which is read there as UTF-8 where it can be.
 std::string UrlName(std::string_view name);

@@ -147,7 +147,7 @@ std::string CNfHttp::BuildUrlList(const std::string& hostPrefix, WebLogins login
         if (!IsParameterVisible(parameter) || !IsInUrlList(parameter)) return;
         const bool isPresetName = EqualNoCase(parameter.key, "presetname");
         out += hostPrefix + (isPresetName ? "/direct_parameter" : "/parameter") + UrlPath(parameter.GetLookupName()) +
-               "=" + UrlEncode(GetWebValueText(parameter, logins)) + "\n";
+               "=" + UrlName(GetWebValueText(parameter, logins)) + "\n";
     });
     return out;
 }

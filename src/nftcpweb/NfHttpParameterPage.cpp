@@ -153,7 +153,7 @@ void AppendValues(std::string& page, const CNfParameter& parameter, const std::s
 void AppendChangeLinks(std::string& page, const CNfParameter& parameter, WebLogins logins, const std::string& address) {
     const auto link = [&page](const char* label, const std::string& to) { page += Line(label, HtmlLinkTo(to)); };
     // A link would show a password, or set its asterisks.
-    const std::string value = UrlEncode(GetWebValueText(parameter, logins));
+    const std::string value = UrlName(GetWebValueText(parameter, logins));
     switch (parameter.controlType) {
         case nftoggle:
             link("Clear Link: ", address + "=0");
@@ -166,7 +166,7 @@ void AppendChangeLinks(std::string& page, const CNfParameter& parameter, WebLogi
         case nfcommand: {
             link("Execute Link: ", address + "=");
             const std::string payload = parameter.GetOptionText();
-            if (!payload.empty()) link("Execute with Payload Link: ", address + "=" + UrlEncode(payload));
+            if (!payload.empty()) link("Execute with Payload Link: ", address + "=" + UrlName(payload));
             break;
         }
         default:

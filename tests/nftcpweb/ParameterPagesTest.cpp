@@ -302,6 +302,7 @@ TEST_F(ParameterPages, PasswordsStandNowhereAndPagesAreSound) {
 
 // Sent back, each line of the list brings its setting back.
 TEST_F(ParameterPages, UrlListRestoresSettings) {
+    tree_.name->SetValueText(nullptr, "KL\xC4\x85");  // looks like UTF-8
     const std::string list = Ask("/url-list").body;
     const std::string before = tree_.GetState();
     tree_.gain->SetValue(nullptr, 50);
