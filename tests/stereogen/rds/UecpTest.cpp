@@ -356,6 +356,11 @@ TEST_F(UecpServerTest, APauseDoesNotEndALine) {
     EXPECT_TRUE(WaitUntil([&] { return Pty() == 7; }));
     Send(client, "PTY=13");
     EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x12AB && Pty() == 13; })) << "from clients that send no line ends";
+
+    Send(client, "\r\nRT=");
+    platform::SleepMs(50);
+    Send(client, "PS I love you\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return CurrentText(bench, true).starts_with("PS I love you"); }));
 }
 
 TEST_F(UecpServerTest, SendsTheSameTextAgainAfterTheOperatorsOwn) {

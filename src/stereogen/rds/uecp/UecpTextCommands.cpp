@@ -70,10 +70,10 @@ constexpr Keyword kKeywords[] = {
     {"PTY", Command::Pty},
 };
 
-const Keyword* FindKeyword(std::string_view line) {
+const Keyword* FindKeyword(std::string_view line, std::string_view separators) {
     return std::find_if(std::begin(kKeywords), std::end(kKeywords), [&](const Keyword& candidate) {
         const size_t length = candidate.text.size();
-        return line.size() > length && std::string_view("= :").find(line[length]) != std::string_view::npos &&
+        return line.size() > length && separators.find(line[length]) != separators.npos &&
                EqualNoCase(line.substr(0, length), candidate.text);
     });
 }
@@ -116,12 +116,13 @@ void SetAfCodes(RdsGenerator& rds, std::string_view numbers) {
 
 }  // namespace
 
-bool UecpTextCommands::IsCommand(std::string_view line) {
-    return FindKeyword(line) != std::end(kKeywords);
+// Not with a blank, or the title "PS I love you" would be one when it comes as a piece of its own.
+bool UecpTextCommands::BeginsCommand(std::string_view text) {
+    return FindKeyword(text, "=") != std::end(kKeywords);
 }
 
 void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
-    const Keyword* const keyword = FindKeyword(line);
+    const Keyword* const keyword = FindKeyword(line, "= :");
     if (keyword == std::end(kKeywords)) return;
     const std::string text = AutomationTextToRds(line.substr(keyword->text.size() + 1));
     const std::string_view argument = text;
