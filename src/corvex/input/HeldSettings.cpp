@@ -21,8 +21,8 @@ constexpr char kOn[] = "1", kStandby[] = "2";  // of that mode
 // engine that has switched it on.
 struct HeldRow {
     const char* key;
-    const char* standIn;        // the setting that makes its source a stand-in; those that share it are one group
-    const char* off = nullptr;  // the value of that one which brings no source; null: none does
+    const char* standIn;  // the setting that makes its source a stand-in; those that share it are one group
+    const char* off;      // the value of that one which brings no source
     // The choice that makes its source the programme.
     const char* choice = nullptr;
     const char* programme = nullptr;
@@ -37,9 +37,6 @@ constexpr HeldRow kHeldRows[] = {
     {"strm_recv_url_s2", kModeKey, "0", kModeKey, kOn},        // "URLs"
     {kAutoPlayKey, kAutoPlayKey, "0"},                         // "Play When Input Silent"
     {"pb_folder", kAutoPlayKey, "0", "pb_automatic", "0"},     // "Folder"; music that is not a stand-in
-    // The primary stream is always the programme, but the settings of an older version may have something that waits.
-    {"strm_recv_enable", nullptr},
-    {"strm_recv_url", nullptr},
 };
 static_assert(kInputOff == 6 && kMpxInput1 == 4 && kMpxInput2 == 5);
 
@@ -68,7 +65,7 @@ void CHeldSettings::Declare(CNfBuilder& tree) {
         if (!parameter) continue;  // without music there is no page for it
         const auto find = [&](const char* key) { return key ? tree.FindParameterInCurrentCore(key) : nullptr; };
         settings_[row.key] = {parameter, find(row.standIn), row.off, find(row.choice), row.programme};
-        if (row.standIn) parameter->SetPresetGate(this);
+        parameter->SetPresetGate(this);
     }
     auto text = NfMakeParameter({.key = "input_preset_waits",
                                  .control = nfedit,
@@ -105,9 +102,12 @@ void CHeldSettings::Keep(const Values& values) {
 
 // --- Presets, scripts and web addresses ---
 
-// Also what is in use anyway, so that Hear knows who has changed his mind.
-bool CHeldSettings::MustWait(const CNfParameter&, const std::string&) const {
-    return getAir_() != kProgramme;
+// Also what is in use anyway, so that Hear knows who has changed his mind. Of a source that is off, only the switch
+// waits: a composite input may feed the transmitter or the RDS, whatever the programme does.
+bool CHeldSettings::MustWait(const CNfParameter& parameter, const std::string&) const {
+    const Setting& setting = settings_.at(parameter.key);
+    const bool isOff = setting.standIn->GetValueText() == setting.off;
+    return (!isOff || setting.standIn == &parameter) && getAir_() != kProgramme;
 }
 
 void CHeldSettings::Hear(CNfParameter& parameter, const std::string& value, bool mustWait) {
@@ -132,7 +132,6 @@ std::optional<std::string> CHeldSettings::GetWaitingOrder(const CNfParameter& pa
 
 // It is, or is to be. A stream on "Standby" has to be free for that.
 bool CHeldSettings::IsOfProgramme(const Setting& setting, Air air) const {
-    if (!setting.standIn) return true;
     if (!setting.choice) return false;
     const std::string inUse = setting.choice->GetValueText();
     const bool isFree = air == kOtherSource || inUse != kStandby;
@@ -142,7 +141,7 @@ bool CHeldSettings::IsOfProgramme(const Setting& setting, Air air) const {
 // When nothing sounds, a source is better than none. What is in use may only be late, so another input has to sound
 // first, and a standby stream tries both addresses until the programme is back.
 bool CHeldSettings::TakesSource(const Setting& setting, const std::string& value) const {
-    if (!setting.off || GetLastWord(*setting.standIn) == setting.off) return false;
+    if (GetLastWord(*setting.standIn) == setting.off) return false;
     CNfParameter& parameter = *setting.parameter;
     if (setting.standIn->key == kTimeKey) return setting.standIn->GetValueText() == setting.off;  // nobody watches
     // Asked for early, since an input is decoded only from then on.
@@ -164,7 +163,7 @@ bool CHeldSettings::OnSecond(Air air) {
             const Setting& setting = settings_.at(key);
             const bool isDue = air == kProgramme || IsOfProgramme(setting, air);
             if (!isDue && !(air == kNothing && TakesSource(setting, value))) return false;
-            if (value.empty() || setting.parameter->Understands(value)) setting.parameter->SetFromFile(nullptr, value);
+            setting.parameter->SetFromFile(nullptr, value);
             return true;
         });
         Keep(values);

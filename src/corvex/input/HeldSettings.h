@@ -14,8 +14,8 @@ class CNfParameter;
 
 // While the programme is missing, a source of the fall-back waits as a whole. What presets, dayparts, contacts, scripts
 // and web addresses say about it is set together when the programme is back, when that source is the programme itself,
-// or when nothing sounds any more and it may help. What somebody changes himself acts at once, and all that waited for
-// that source is forgotten.
+// or when nothing sounds any more and it may help. What somebody changes himself acts at once, and when he switches a
+// source, all that waited for it is forgotten.
 //
 // The values wait in a hidden parameter, saved with the settings, which is empty as long as nothing waits.
 class CHeldSettings : private CNfPresetGate {
@@ -36,8 +36,8 @@ public:
 private:
     struct Setting {
         CNfParameter* parameter;      // owned by the tree, like the next
-        const CNfParameter* standIn;  // makes its source a stand-in; null: that is always the programme
-        const char* off;              // the value of that one which brings no source; null: none does
+        const CNfParameter* standIn;  // makes its source a stand-in
+        const char* off;              // the value of that one which brings no source
         const CNfParameter* choice;   // of the programme
         const char* programme;        // its value that makes this setting's source the programme
     };

@@ -56,7 +56,6 @@ protected:
         CNfParameterList list = PresetParameters();
         ASSERT_TRUE(CNfPresetIO::Read(file, "preset", list, &GetCore()));
     }
-    void Set2(const char* key, const char* text) { Get(key).SetValueText(nullptr, text, NF_CLIENT); }
 
     void ProgrammeReturns() {
         onAir_ = kProgramme;
@@ -126,12 +125,11 @@ TEST_F(HeldSettings, ANewStandInIsSetInSilenceWithAllItsSettings) {
         SCOPED_TRACE(row.what);
         ProgrammeReturns();
         LoadPreset(row.before);
-        const std::string former = Text(row.key);
         onAir_ = kOtherSource;
         LoadPreset(std::string(row.choice) + "=" + row.chosen + "\n" + row.key + "=" + row.value);
         held_.OnSecond(onAir_);
         EXPECT_NE(Text(row.choice), row.chosen);
-        EXPECT_EQ(Text(row.key), former);
+        EXPECT_EQ(Text(row.key), row.value) << "of a source that is off, which may have another use";
         held_.OnSecond(kNothing);
         EXPECT_EQ(Text(row.choice), row.chosen);
         EXPECT_EQ(Text(row.key), row.value);
@@ -175,10 +173,6 @@ TEST_F(HeldSettings, WhatHasBecomeTheProgrammeWaitsNoLonger) {
     held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
     EXPECT_EQ((*this)["mpx_in1_source"], 2);
-
-    Get("input_preset_waits").SetValueText(nullptr, "strm_recv_url=http%3A%2F%2Fb%2F");
-    held_.OnSecond(onAir_);
-    EXPECT_EQ(Text("strm_recv_url"), "http://b/") << "an older version has let it wait";
     EXPECT_EQ(Waiting(), "");
 }
 
@@ -330,31 +324,24 @@ TEST_F(HeldSettings, AForeignTextDoesNoHarm) {
     }
 }
 
-TEST_F(HeldSettings, AdvAddressByHandKeepsTheStandIn) {
-    LoadPreset("strm_recv_enable_s2=0\nstrm_recv_url_s2=http://old/");
-    onAir_ = kOtherSource;
-    LoadPreset("strm_recv_enable_s2=2\nstrm_recv_url_s2=http://typo/");
-    held_.OnSecond(onAir_);
-    Set2("strm_recv_url_s2", "http://right/");
-    held_.OnSecond(kNothing);
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "nothing sounds";
-    EXPECT_EQ(Text("strm_recv_url_s2"), "http://right/");
-    ProgrammeReturns();
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "after the outage";
-}
-TEST_F(HeldSettings, AdvThresholdByHandKeepsTheTime) {
-    LoadPreset("input_silence_time=0");
-    onAir_ = kStandIn;
-    LoadPreset("input_silence_time=10");
-    Set("input_silence_threshold", -50);
-    ProgrammeReturns();
-    EXPECT_EQ((*this)["input_silence_time"], 10);
-}
-TEST_F(HeldSettings, AdvFeedByHandKeepsTheBackup) {
-    LoadPreset("input_source_backup=6");
-    onAir_ = kStandIn;
-    LoadPreset("input_source_backup=1");
-    Set("mpx_in1_source", 2);
-    ProgrammeReturns();
-    EXPECT_EQ((*this)["input_source_backup"], 1);
+TEST_F(HeldSettings, WhoTypesAnAddressSaysNothingOfItsSwitch) {
+    const struct {
+        const char *choice, *before, *chosen, *key, *typed;
+    } cases[] = {
+        {"strm_recv_enable_s2", "0", "2", "strm_recv_url_s2", "http://right/"},
+        {"input_silence_time", "0", "10", "input_silence_threshold", "-50"},
+        {"input_source_backup", "6", "1", "mpx_in1_source", "2"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.key);
+        ProgrammeReturns();
+        LoadPreset(std::string(row.choice) + "=" + row.before);
+        onAir_ = kStandIn;
+        LoadPreset(std::string(row.choice) + "=" + row.chosen);
+        Get(row.key).SetValueText(nullptr, row.typed, NF_CLIENT);
+        EXPECT_EQ(Text(row.choice), row.before);
+        ProgrammeReturns();
+        EXPECT_EQ(Text(row.choice), row.chosen);
+        EXPECT_EQ(Text(row.key), row.typed);
+    }
 }
