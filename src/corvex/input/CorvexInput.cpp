@@ -281,7 +281,7 @@ bool CCorvexInput::HasStandIn() const {
 CHeldSettings::Air CCorvexInput::GetAir() const {
     const bool isRescue = doubtS_ > 0 || HasStandIn() || IsStandbyStarting();
     if (!isRescue) return CHeldSettings::kProgramme;
-    if (findsNothing_ || isGivenUp_) return CHeldSettings::kNothing;
+    if (findsNothing_) return CHeldSettings::kNothing;
     // What the stream still plays from its former address must not pass for the programme.
     const bool isStreamFree = gates_[kSecondaryStream].GetSound().backS == 0;
     return airMeter_.Get().IsHeard() && isStreamFree ? CHeldSettings::kOtherSource : CHeldSettings::kStandIn;
@@ -306,9 +306,8 @@ void CCorvexInput::WatchSilence() {
     } else if (decision.isProgrammeBack && doubtS_ > 0) {
         --doubtS_;
     }
-    isGivenUp_ = decision.isGivenUp;
     CarryOut(decision);
-    findsNothing_ = decision.findsNothing && !IsStarting();
+    findsNothing_ = decision.findsNothing;
     if (IsFindingAgain(decision.state)) return;
     const CSilenceRule::State state = decision.state, before = state_.exchange(state);
     if (before != state) {

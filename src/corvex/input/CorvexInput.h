@@ -100,8 +100,7 @@ private:
     std::atomic<bool> hasRun_{false};  // since the last second
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
     std::atomic<int> doubtS_{0};             // for so long the programme still has to sound after a rescue
-    std::atomic<bool> isGivenUp_{false};     // as the rule has it
-    std::atomic<bool> findsNothing_{false};  // likewise, but not while sources are starting
+    std::atomic<bool> findsNothing_{false};  // as the rule has it
     std::atomic<InputLayer> layerOnAir_{kRowLayer};
     std::array<CSourceMeter, kInputRowCount> rowMeters_;
     CSourceMeter airMeter_;

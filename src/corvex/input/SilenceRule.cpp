@@ -31,7 +31,7 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
     const bool isSwitchedByHand = std::ranges::count(byHand.overlays, true) > 0;
     const bool isIdle = !IsWatched() && (state_ == kMain || isSwitchedByHand);
     const bool isWatching = settings_.silenceLimitS > 0 && !isIdle;
-    bool findsNothing = false;
+    bool findsNothing = !isWatching && facts_.air.silentS >= kUsualLimitS;
     if (!isWatching) {
         Enter(kMain);
         airSilentS_ = sinceChoiceS_ = 0;
@@ -58,8 +58,7 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
                       .visitsKeptOff = visitsKeptOff_,
                       .playsMusic = state_ == kPlayback,
                       .skipsTitle = skipsTitle_,
-                      .isProgrammeBack = state_ == kMain && !HasStandIn() && HasProgrammeReturned(),
-                      .isGivenUp = !isWatching && facts_.air.silentS >= kUsualLimitS,
+                      .isProgrammeBack = state_ == kMain && HasProgrammeReturned(),
                       .findsNothing = findsNothing,
                       .call = CallStream(),
                       .silentS = std::max(programmeSilentS, fatalSilenceS_)};

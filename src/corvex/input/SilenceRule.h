@@ -51,9 +51,8 @@ public:
         std::array<int, kInputLayerCount> visitsKeptOff;  // for COverlayGate::KeepOff
         bool playsMusic;                                  // as a stand-in
         bool skipsTitle;
-        bool isProgrammeBack;  // it has proved itself, and nothing stands in
-        bool isGivenUp;        // it has been silent for long, and nobody watches
-        bool findsNothing;     // the silence lasts, and no source is known that has sound
+        bool isProgrammeBack;  // it has proved itself
+        bool findsNothing;     // the silence lasts, and no source is known that has sound, or nobody watches
         Call call;             // for the standby stream
         double silentS;        // what the operator is told
     };

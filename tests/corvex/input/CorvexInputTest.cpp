@@ -105,6 +105,7 @@ protected:
         builder.AddParameter(
             NfMakeParameter({.key = "pb_folder", .control = nfedit, .type = nfstring, .text = "Jazz"}));
         builder.AddParameter(NfMakeParameter({.key = "mpx_in1_source", .max = 3, .value = 1}));
+        builder.AddParameter(NfMakeParameter({.key = "strm_recv_enable_s2", .max = 2, .value = 2}));
         input_.JoinPlayback(playback_);
         input_.JoinNetwork(network_);
         input_.DeclareHeldSettings(builder, [] {});
@@ -122,7 +123,7 @@ protected:
         for (int c = 0; c < 4; ++c) FillLevel(wires_[c], kBlock, c < 2 ? main : backup, c < 2 ? mainRipple_ : kRipple);
         if (mainRight_ != 0) FillLevel(wires_[1], kBlock, mainRight_);
         InputRows rows{wires_.Get(), wires_.Get() + 2};
-        if (Get("mpx_in1_source").GetValue() == receiver_) rows[kMpxInput1] = wires_.Get() + 2;
+        if ((*this)["mpx_in1_source"] == receiver_) rows[kMpxInput1] = wires_.Get() + 2;
         std::string states;
         for (int s = 0; s < seconds; ++s) {
             const long allocations = AllocationCount();
@@ -139,8 +140,6 @@ protected:
         }
         return states;
     }
-    std::string Text2(const char* key) { return Get(key).GetValueText(); }
-    int receiver_ = 0;
     std::string OnAir() { return Get("status_input").GetValueText(); }
     double Condition(double seconds, double hz, double dbfs) {
         return PlayTone(seconds, hz, dbfs, [this](auto rows, int frames) { input_.InputStage(rows, frames, true); });
@@ -153,6 +152,7 @@ protected:
     Playback playback_;
     CChannelRows wires_{4, kBlock}, out_{2, kBlock};
     int32_t mainRipple_ = kRipple, mainRight_ = 0, last_ = 0, largestStep_ = 0;
+    int receiver_ = 0;  // what "MPX Input 1" must be fed by to play the backup's level; 0: nothing
     bool hasQuietSecond_ = false;
 };
 
@@ -526,7 +526,7 @@ TEST_F(Input, WhatWaitsIsSetWhenTheProgrammeHasLastedAndNotBefore) {
     Set("input_source", kInput1);
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMMB");
     Set("input_silence_time", 0);
-    EXPECT_EQ(Run(2, 0, kBackupLevel), "MM");
+    EXPECT_EQ(Run(20, 0, kBackupLevel), std::string(20, 'M')) << "he may change his mind";
     Set("input_silence_time", 10);
     EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
     EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
@@ -548,6 +548,47 @@ TEST_F(Input, InSilenceAnMpxInputIsDecodedThatMayBecomeTheBackup) {
     Set("input_source_backup", kInputOff);
     Run(6 + kDoubtS, kMainLevel, 0);
     EXPECT_FALSE(input_.Uses(kMpxInput1));
+}
+
+TEST_F(Input, WhatFeedsTheBackupIsReplacedAfterAMinuteOfSilence) {
+    receiver_ = 1;
+    Set("input_source_backup", kMpxInput1);
+    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
+    Get("mpx_in1_source").SetValue(nullptr, 2, NF_UNATTENDED);
+    EXPECT_EQ(Run(30, 0, 0).back(), '-');
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB") << "it has only paused";
+    receiver_ = 2;
+    EXPECT_EQ(Run(65, 0, kBackupLevel).back(), '-');
+    EXPECT_EQ(Run(10, 0, kBackupLevel).back(), 'B');
+}
+
+TEST_F(Input, AShowWaitsWhileItsReceiverStandsIn) {
+    Set("input_auto_internal", 1);
+    Set("input_source_backup", kInputOff);
+    secondary_.standby = secondary_.playing = true;
+    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMSS");
+    Get("strm_recv_enable_s2").SetValue(nullptr, 1, NF_UNATTENDED);
+    Run(3, 0, 0);
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2);
+    secondary_.level = 0;
+    Run(4, 0, 0);
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "a pause";
+    secondary_.playing = false;
+    EXPECT_EQ(Run(4, 0, 0).back(), 'P');
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "music sounds, and the receiver is free";
+}
+
+TEST_F(Input, WhenNobodyWatchesANewSourceComesInSilence) {
+    Set("input_silence_time", 0);
+    primary_.on = secondary_.standby = secondary_.playing = true;
+    Run(3, 0, 0);
+    for (const auto& [key, value] : {std::pair("input_auto_internal", 1), {"input_silence_time", 10}}) {
+        Get(key).SetValue(nullptr, value, NF_UNATTENDED);
+    }
+    Run(3, 0, 0);
+    EXPECT_EQ((*this)["input_silence_time"], 0) << "the standby stream plays for the primary one";
+    secondary_.playing = false;
+    EXPECT_EQ(Run(30, 0, 0).back(), 'P');
 }
 
 TEST_F(Input, ABackupThatPausesIsNotReplacedByAnotherSilentOne) {
@@ -646,58 +687,4 @@ TEST_F(Input, ShowsLoudnessAndLastingImbalance) {
         EXPECT_EQ(play(1, 1, -60), sentence == 44 ? 2 : 0) << "a pause";
     }
     EXPECT_EQ(play(20, 0.1, -40), 0) << "noise";
-}
-
-TEST_F(Input, AdvTimeOffAndOnAgainByHand) {
-    for (const bool hasPreset : {false, true}) {
-        Set("input_source_backup", kInput2);
-        std::string t = Run(20, 0, kBackupLevel);
-        if (hasPreset) Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
-        t += " " + Run(5, 0, kBackupLevel);
-        Set("input_silence_time", 0);
-        t += " " + Run(25, 0, kBackupLevel);
-        Set("input_silence_time", 10);
-        t += " " + Run(90, 0, kBackupLevel);
-        std::printf("%d %s %s\n", hasPreset, t.c_str(), Text2("input_source_backup").c_str());
-        EXPECT_EQ(t.back(), 'B') << hasPreset;
-        Run(100, kMainLevel, 0);
-    }
-}
-
-TEST_F(Input, AdvMpxBackupPauses) {
-    receiver_ = 1;
-    Set("input_source_backup", kMpxInput1);
-    std::string t = Run(20, 0, kBackupLevel);
-    Get("mpx_in1_source").SetValue(nullptr, 2, NF_UNATTENDED);
-    t += " " + Run(5, 0, kBackupLevel);
-    t += " " + Run(14, 0, 0);
-    t += " " + Run(90, 0, kBackupLevel);
-    std::printf("pause: %s feed %s\n", t.c_str(), Text2("mpx_in1_source").c_str());
-}
-TEST_F(Input, AdvMpxBecomesTheProgramme) {
-    receiver_ = 1;
-    Set("input_source_backup", kMpxInput1);
-    std::string t = Run(20, 0, kBackupLevel);
-    for (const auto& [key, value] :
-         {std::pair("input_source", int(kMpxInput1)), {"input_source_backup", int(kInputOff)}, {"mpx_in1_source", 2}})
-        Get(key).SetValue(nullptr, value, NF_UNATTENDED);
-    t += " " + Run(2, 0, kBackupLevel);
-    t += " " + Run(90, 0, kBackupLevel);
-    std::printf("programme: %s feed %s\n", t.c_str(), Text2("mpx_in1_source").c_str());
-}
-TEST_F(Input, AdvLongReturnAndPauses) {
-    for (const int returnS : {5, 30}) {
-        Set("input_silence_return", returnS);
-        Run(100, kMainLevel, 0);
-        std::string t = Run(12, 0, kBackupLevel);
-        Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
-        t += " " + Run(4, 0, kBackupLevel);
-        t += " " + Run(12, 0, 0);
-        for (int i = 0; i < 12; ++i) {
-            t += " " + Run(25, kMainLevel, 0);
-            t += "," + Run(3, 0, 0);
-        }
-        std::printf("R %d: %s backup %s\n", returnS, t.c_str(), Text2("input_source_backup").c_str());
-        Set("input_source_backup", kInput2);
-    }
 }

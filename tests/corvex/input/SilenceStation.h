@@ -248,8 +248,7 @@ private:
         const bool isStreamFree = engine_->air.Get().IsHeard() && engine_->meters[kSecondary].Get().backS == 0;
         const bool isShow = mode == E::kOn || (value == E::kOn && (isStreamFree || mode == E::kOff));
         if (!MustWait() || (setting == E::kMode && isShow)) return true;
-        const bool isNothing = GetDecision().findsNothing || GetDecision().isGivenUp;
-        if (!isNothing || isFindingAgain_) return false;
+        if (!GetDecision().findsNothing || isFindingAgain_) return false;
         if (setting == E::kBackup) return value <= kIn3 && engine_->meters[value].Get().IsHeard();
         if (setting == E::kLimit) return set_[setting] == 0;  // nobody watches
         return value != E::kOff && !(setting == E::kMode && mode == E::kStandby);
