@@ -354,7 +354,8 @@ void CCorvexInput::TendHeldSettings() {
     if (isFindingAgain_ || !held_.OnSecond(air)) return;  // nobody knows yet what will stand in
     mustSave_ = true;
     const std::string titles = held_.Describe();
-    if (!titles.empty()) waitingNotices_.Tell(kLogInfo, "Settings wait until the programme is back: " + titles);
+    if (!titles.empty())
+        waitingNotices_.Tell(kLogInfo, "Settings wait until the programme has lasted for a minute: " + titles);
 }
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
