@@ -42,8 +42,8 @@ TEST(TextCodec, NamesComeBackWhateverBytesTheyHave) {
 }
 
 TEST(TextCodec, WhatGoesOutsideComesBack) {
-    for (const std::string text :
-         {"", "plain", "K\xF6ln", "\x84Spa\xDF\x93", "Viel Spa\xDF\x85", "CAF\xC9\x92S", "PER\xD2\xA0!"}) {
+    for (const std::string text : {"", "plain", "K\xF6ln", "\x84Spa\xDF\x93", "Viel Spa\xDF\x85", "CAF\xC9\x92S",
+                                   "PER\xD2\xA0!", "MEN\xDC\x99"}) {
         EXPECT_EQ(TextForOutside(text), text);
         EXPECT_EQ(TextFromOutside(text), text);
     }
