@@ -156,7 +156,10 @@ void CNfCoreDescriptor::EndPresetAct() {
 void CNfCoreDescriptor::OnPresetNameChanged() {
     const std::string name = presetName->GetValueText();
     const CGrabSimpleMutex grab(&backupLock_, "OnPresetNameChanged");
-    if (name.starts_with(kNfPresetNotSaved) && !nameInUse_.empty()) return;
+    if (name.starts_with(kNfPresetNotSaved) && !nameInUse_.empty()) {
+        if (PresetNameHasModifiedMark(name)) SetPresetNameModifiedMark(nameInUse_, true);  // by "Diff Preset"
+        return;
+    }
     nameInUse_.clear();
     if (!isInAct_) touched_ = PresetNameHasModifiedMark(name);
 }

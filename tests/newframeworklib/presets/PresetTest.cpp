@@ -301,6 +301,9 @@ TEST_F(Preset, FilesAndNames) {
     EXPECT_EQ(engine.Name(), "A/B");
     EXPECT_EQ(engine.Get("presetname")->GetStoredValueText(), "A/B (M)");
     EXPECT_FALSE(engine.core->SavePresetWithFlag(std::string(300, 'x'), false));
+    engine.Get("presetname")->SetValueText(nullptr, "ERROR - Preset not saved (M)", NF_CLIENT);  // "Diff Preset"
+    engine.Get("gain")->SetValue(nullptr, 97, NF_CLIENT);
+    EXPECT_EQ(engine.Get("gain")->GetStoredValue(), 98) << "what it is compared with stays";
     EXPECT_FALSE(engine.core->DeletePreset("A/B", false));
     EXPECT_THAT(engine.Names(), ElementsAre("A/B F"));
 
