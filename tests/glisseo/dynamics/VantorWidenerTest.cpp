@@ -49,12 +49,13 @@ TEST(VantorWidener, BringsTheWidthToItsTarget) {
             << each.settings.targetWidth << ", " << each.before;
 }
 
-// An operator drags "Max Gain" or "Max Gain Reduction" to 0 dB while the gain is at that limit.
+// An operator drags "Max Gain" or "Max Gain Reduction" to 0 dB when the gain has reached that limit at its own speed.
 TEST(VantorWidener, GlidesToLimitsThatHaveMoved) {
     const struct {
         VantorWidenerSettings settings;
         float side;
-    } cases[] = {{{.targetWidth = 100, .maxGain = 18}, 0.2F}, {{.targetWidth = -100, .maxAttenuation = 18}, 2}};
+        double soonDb;  // the gain after half a second
+    } cases[] = {{{.targetWidth = 100, .maxGain = 18}, 0.2F, 6}, {{.targetWidth = -100, .maxAttenuation = 18}, 2, -12}};
     for (const auto& each : cases) {
         CVantorWidener widener;
         widener.Init(kWidenerRate, true);
@@ -70,6 +71,7 @@ TEST(VantorWidener, GlidesToLimitsThatHaveMoved) {
             return static_cast<double>(widener.GetGain()) / kUnityGain;
         };
         widener.ApplySettings(each.settings);
+        EXPECT_NEAR(signals::Db(play(kWidenerRate / 2)), each.soonDb, 0.3);
         const double before = play(5 * kWidenerRate);
         EXPECT_NEAR(std::abs(signals::Db(before)), 18, 0.1);
         widener.ApplySettings({.targetWidth = each.settings.targetWidth, .maxGain = 0});
