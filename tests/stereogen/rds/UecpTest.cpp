@@ -349,8 +349,8 @@ TEST_F(UecpServerTest, APauseDoesNotEndALine) {
     Send(client, "PTY=4\r\nPTY=1");
     platform::SleepMs(500);
     Send(client, "2\r\n");
-    EXPECT_TRUE(WaitUntil([&] { return link.slots[2].messageCount == 2; }));
-    EXPECT_EQ(Pty(), 12);
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 12; }));
+    EXPECT_EQ(link.slots[2].messageCount, 2U);
 
     Send(client, "PTY=7\r\nPI=12AB");
     EXPECT_TRUE(WaitUntil([&] { return Pty() == 7; }));
