@@ -15,7 +15,7 @@ def last_second(path):
     with open(path, "rb") as file:
         data = file.read()
     rate = int.from_bytes(data[(form := data.index(b"fmt ")) + 12:form + 16], "little")
-    data = data[data.index(b"data") + 8:]
+    data = data[data.index(b"data") + 8:].rstrip(b"\0")  # the engine falls silent before it stops recording
     end = len(data) // 3 * 3
     if end < 3 * rate:
         sys.exit(f"{path} is shorter than a second.")
