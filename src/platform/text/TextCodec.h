@@ -26,7 +26,7 @@ std::string TextFromName(std::string_view nativeName);
 // everything else is Windows-1252 already. Only for bytes that have just come in: a text of our own may look like UTF-8
 // too ("KL\u00C4\u2026").
 std::string TextFromOutside(std::string_view bytes);
-// For files and programs outside, so that TextFromOutside gives the same text back: UTF-8 where Windows-1252 lacks a
+// For programs outside, and so that TextFromOutside gives the same text back: UTF-8 where Windows-1252 lacks a
 // letter or the text would look like UTF-8.
 std::string TextForOutside(std::string_view text);
 // With "?" for letters that Windows-1252 lacks, as names and passwords have them that were typed in a window.
