@@ -155,6 +155,16 @@ TEST_F(StreamInput, WhileTheAirIsSilentNoServerIsWaitedForThatNeverAnswers) {
     platform::SetTickOffsetForTest(0);
 }
 
+TEST_F(StreamInput, LooksForAStreamAtOneAddressAfterTheOther) {
+    const std::string urls = server_.Url("/gone ") + server_.Url("/live");
+    const auto finds = [&] { return block_.FindsStream(urls); };
+    EXPECT_TRUE(WaitUntil([&] { return !finds() && server_.GetRequestCount() == 1; }));
+    platform::SetTickOffsetForTest(10000);
+    EXPECT_TRUE(WaitUntil(finds));
+    platform::SetTickOffsetForTest(0);
+    EXPECT_EQ(server_.GetRequestCount(), 2);
+}
+
 TEST_F(StreamInput, PresetsKeepAddressAndTaskWhateverTheStationCallsItself) {
     the["enable"]->SetValue(nullptr, kModeOn);
     the["run_task"]->SetText("play");

@@ -281,10 +281,7 @@ bool CCorvexInput::HasStandIn() const {
 CHeldSettings::Air CCorvexInput::GetAir() const {
     const bool isRescue = doubtS_ > 0 || HasStandIn() || IsStandbyStarting();
     if (!isRescue) return CHeldSettings::kProgramme;
-    if (findsNothing_) return CHeldSettings::kNothing;
-    // What the stream still plays from its former address must not pass for the programme.
-    const bool isStreamFree = gates_[kSecondaryStream].GetSound().backS == 0;
-    return airMeter_.Get().IsHeard() && isStreamFree ? CHeldSettings::kOtherSource : CHeldSettings::kStandIn;
+    return findsNothing_ ? CHeldSettings::kNothing : CHeldSettings::kStandIn;
 }
 
 // From then on it is decoded for that, if it is an MPX input.
@@ -354,8 +351,7 @@ void CCorvexInput::TendHeldSettings() {
     if (isFindingAgain_ || !held_.OnSecond(air)) return;  // nobody knows yet what will stand in
     mustSave_ = true;
     const std::string titles = held_.Describe();
-    if (!titles.empty())
-        waitingNotices_.Tell(kLogInfo, "Settings wait until the programme has lasted for a minute: " + titles);
+    if (!titles.empty()) waitingNotices_.Tell(kLogInfo, "Settings wait for the programme: " + titles);
 }
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {

@@ -115,7 +115,9 @@ private:
     std::array<CNfParameter*, kInputLayerCount> switches_{};
     std::atomic<InputRow> loggedSource_{kInput1};
 
-    CHeldSettings held_{[this] { return GetAir(); }, [this](int row) { return IsInputHeard(row); }};
+    CHeldSettings held_{
+        [this] { return GetAir(); }, [this](int row) { return IsInputHeard(row); },
+        [this](const auto& urls) { return overlays_.secondaryStream && overlays_.secondaryStream->FindsStream(urls); }};
 
     // What must be known after a crash is saved early, on the thread of slow timers: the disk may hang.
     CUtilityTimer saveTimer_;

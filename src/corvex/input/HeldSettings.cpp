@@ -14,7 +14,8 @@
 namespace {
 
 constexpr char kTimeKey[] = "input_silence_time", kBackupKey[] = "input_source_backup",
-               kAutoPlayKey[] = "input_auto_internal", kModeKey[] = "strm_recv_enable_s2";
+               kAutoPlayKey[] = "input_auto_internal", kModeKey[] = "strm_recv_enable_s2",
+               kUrlsKey[] = "strm_recv_url_s2";
 constexpr char kOn[] = "1", kStandby[] = "2";  // of that mode
 
 // The fall-back. The switch of the music is not among it: CCorvexInternalPlayback minds it itself, since it is the
@@ -34,7 +35,7 @@ constexpr HeldRow kHeldRows[] = {
     {"mpx_in1_source", kBackupKey, "6", "input_source", "4"},  // what feeds "MPX Input 1"
     {"mpx_in2_source", kBackupKey, "6", "input_source", "5"},  // likewise
     {kModeKey, kModeKey, "0", kModeKey, kOn},                  // "Mode" of the secondary stream
-    {"strm_recv_url_s2", kModeKey, "0", kModeKey, kOn},        // "URLs"
+    {kUrlsKey, kModeKey, "0", kModeKey, kOn},                  // "URLs"
     {kAutoPlayKey, kAutoPlayKey, "0"},                         // "Play When Input Silent"
     {"pb_folder", kAutoPlayKey, "0", "pb_automatic", "0"},     // "Folder"; music that is not a stand-in
 };
@@ -106,8 +107,14 @@ void CHeldSettings::Keep(const Values& values) {
 // waits: a composite input may feed the transmitter or the RDS, whatever the programme does.
 bool CHeldSettings::MustWait(const CNfParameter& parameter, const std::string&) const {
     const Setting& setting = settings_.at(parameter.key);
-    const bool isOff = setting.standIn->GetValueText() == setting.off;
-    return (!isOff || setting.standIn == &parameter) && getAir_() != kProgramme;
+    const bool isStandIn = StandsIn(setting, setting.standIn->GetValueText());
+    return (isStandIn || setting.standIn == &parameter) && getAir_() != kProgramme;
+}
+
+// Whether this value of the switch makes the setting's source a stand-in. A composite input must be the backup itself.
+bool CHeldSettings::StandsIn(const Setting& setting, const std::string& choice) {
+    const bool isFeed = setting.standIn->key == kBackupKey && setting.standIn != setting.parameter;
+    return isFeed ? choice == setting.programme : choice != setting.off;
 }
 
 void CHeldSettings::Hear(CNfParameter& parameter, const std::string& value, bool mustWait) {
@@ -130,20 +137,24 @@ std::optional<std::string> CHeldSettings::GetWaitingOrder(const CNfParameter& pa
 
 // --- What need not wait any more ---
 
-// It is, or is to be. A stream on "Standby" has to be free for that.
-bool CHeldSettings::IsOfProgramme(const Setting& setting, Air air) const {
-    if (!setting.choice) return false;
-    const std::string inUse = setting.choice->GetValueText();
-    const bool isFree = air == kOtherSource || inUse != kStandby;
-    return inUse == setting.programme || (GetLastWord(*setting.choice) == setting.programme && isFree);
+// It is, or is to be.
+bool CHeldSettings::IsOfProgramme(const Setting& setting) const {
+    return setting.choice &&
+           (setting.choice->GetValueText() == setting.programme || GetLastWord(*setting.choice) == setting.programme);
+}
+
+// Whether the secondary stream is to be a show with other addresses, of which none answers yet. Until then it goes on.
+bool CHeldSettings::IsShowAwaited(const Values& values) const {
+    const auto urls = values.find(kUrlsKey);
+    const bool isShow = urls != values.end() && GetLastWord(*settings_.at(kModeKey).parameter) == kOn;
+    return !findsStream_(isShow ? urls->second : "") && isShow;
 }
 
 // When nothing sounds, a source is better than none. What is in use may only be late, so another input has to sound
 // first, and a standby stream tries both addresses until the programme is back.
 bool CHeldSettings::TakesSource(const Setting& setting, const std::string& value) const {
-    if (GetLastWord(*setting.standIn) == setting.off) return false;
+    if (setting.standIn->key == kTimeKey || !StandsIn(setting, GetLastWord(*setting.standIn))) return false;
     CNfParameter& parameter = *setting.parameter;
-    if (setting.standIn->key == kTimeKey) return setting.standIn->GetValueText() == setting.off;  // nobody watches
     // Asked for early, since an input is decoded only from then on.
     if (parameter.key == kBackupKey) return isInputHeard_(std::atoi(value.c_str()));
     const std::string inUse = setting.standIn->GetValueText();
@@ -158,10 +169,14 @@ bool CHeldSettings::OnSecond(Air air) {
     {
         const CGrabSimpleMutex guard(&lock_, "OnSecond");  // the last word counts, also one that comes just now
         Values values = GetValues();
+        const bool isShowAwaited = IsShowAwaited(values);
         std::erase_if(values, [&](const auto& entry) {
             const auto& [key, value] = entry;
             const Setting& setting = settings_.at(key);
-            const bool isDue = air == kProgramme || IsOfProgramme(setting, air);
+            const bool isNewSource =  // which takes nothing away, and has got its own settings by now
+                setting.standIn == setting.parameter && setting.standIn->GetValueText() == setting.off;
+            const bool isAwaited = isShowAwaited && setting.standIn->key == kModeKey;
+            const bool isDue = !isAwaited && (air == kProgramme || isNewSource || IsOfProgramme(setting));
             if (!isDue && !(air == kNothing && TakesSource(setting, value))) return false;
             setting.parameter->SetFromFile(nullptr, value);
             return true;

@@ -13,19 +13,22 @@ class CNfBuilder;
 class CNfParameter;
 
 // While the programme is missing, a source of the fall-back waits as a whole. What presets, dayparts, contacts, scripts
-// and web addresses say about it is set together when the programme is back, when that source is the programme itself,
-// or when nothing sounds any more and it may help. What somebody changes himself acts at once, and when he switches a
-// source, all that waited for it is forgotten.
+// and web addresses say about it is set together when the programme is back, when that source is the programme itself
+// (a show on the secondary stream: only when that is there), when it was off, or when nothing sounds any more and it
+// may help. What somebody changes himself acts at once, and when he switches a source, all that waited for it is
+// forgotten.
 //
 // The values wait in a hidden parameter, saved with the settings, which is empty as long as nothing waits.
 class CHeldSettings : private CNfPresetGate {
 public:
-    // kStandIn: the programme is missing, or may fail again. kOtherSource: likewise, but the secondary stream is free
-    // for a show, since something else sounds. kNothing: silence has lasted, and nobody knows a source with sound.
-    enum Air { kProgramme, kStandIn, kOtherSource, kNothing };
-    // What is on the air is asked on any thread but audio threads, whether an input sounds in OnSecond.
-    CHeldSettings(std::function<Air()> getAir, std::function<bool(int)> isInputHeard)
-        : getAir_(std::move(getAir)), isInputHeard_(std::move(isInputHeard)) {}
+    // kStandIn: the programme is missing, or may fail again. kNothing: silence has lasted, and no source is known that
+    // has sound.
+    enum Air { kProgramme, kStandIn, kNothing };
+    // What is on the air is asked on any thread but audio threads; in OnSecond, whether an input sounds, and every time
+    // whether one of these addresses, or of none, has a stream by now.
+    CHeldSettings(std::function<Air()> getAir, std::function<bool(int)> isInputHeard,
+                  std::function<bool(const std::string&)> findsStream)
+        : getAir_(std::move(getAir)), isInputHeard_(std::move(isInputHeard)), findsStream_(std::move(findsStream)) {}
 
     void Declare(CNfBuilder& tree);  // in the core of these settings, behind the last of them
 
@@ -47,13 +50,16 @@ private:
     bool MustWait(const CNfParameter& parameter, const std::string& value) const override;
     void Hear(CNfParameter& parameter, const std::string& value, bool mustWait) override;
     std::optional<std::string> GetWaitingOrder(const CNfParameter& parameter) const override;
-    bool IsOfProgramme(const Setting& setting, Air air) const;
+    static bool StandsIn(const Setting& setting, const std::string& choice);
+    bool IsOfProgramme(const Setting& setting) const;
+    bool IsShowAwaited(const Values& values) const;
     bool TakesSource(const Setting& setting, const std::string& value) const;
     Values GetValues() const;
     void Keep(const Values& values);
 
     const std::function<Air()> getAir_;
     const std::function<bool(int)> isInputHeard_;
+    const std::function<bool(const std::string&)> findsStream_;
     std::map<std::string, Setting> settings_;   // by key
     CNfParameter* waiting_ = nullptr;           // "key=value key=value", each part encoded as in an address
     CSimpleMutex lock_{"CHeldSettings::lock"};  // of changes of that text

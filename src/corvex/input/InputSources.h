@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 
 // How programme reaches the input selection. There are two kinds of sources:
 //
@@ -44,8 +45,9 @@ public:
     virtual bool IsStarting() const = 0;     // it may still come to play, if it has not yet
     virtual bool IsInTrouble() const = 0;
     virtual bool IsPanicking() const = 0;
-    virtual void SetMonitored(bool on) = 0;  // whether it watches its own health
-    virtual void GetReady(bool hurry) = 0;   // repeated for as long as it is wanted
+    virtual void SetMonitored(bool on) = 0;                 // whether it watches its own health
+    virtual void GetReady(bool hurry) = 0;                  // repeated for as long as it is wanted
+    virtual bool FindsStream(const std::string& urls) = 0;  // likewise; an empty list ends it
 };
 
 class CPlaybackOverlay : public CInputOverlay {

@@ -161,6 +161,7 @@ void CNfCoreDescriptor::OnPresetNameChanged() {
         return;
     }
     nameInUse_.clear();
+    if (tree_.IsMirror() && name == kNfPresetNotSaved) return;  // only the engine knows the name behind it
     if (!isInAct_) touched_ = PresetNameHasModifiedMark(name);
 }
 

@@ -32,6 +32,7 @@ struct Stream : CStreamOverlay {
     bool IsPanicking() const override { return false; }
     void SetMonitored(bool isOn) override { monitored = isOn; }
     void GetReady(bool hurry) override { ++(hurry ? hurried : warned); }
+    bool FindsStream(const std::string& urls) override { return urls == "http://live/"; }
 
     int32_t level;
     bool on = false, standby = false, playing = false, starting = false, inTrouble = false, monitored = false;
@@ -562,23 +563,16 @@ TEST_F(Input, WhatFeedsTheBackupIsReplacedAfterAMinuteOfSilence) {
     EXPECT_EQ(Run(10, 0, kBackupLevel).back(), 'B');
 }
 
-TEST_F(Input, AShowWaitsWhileItsReceiverStandsIn) {
-    Set("input_auto_internal", 1);
+TEST_F(Input, AShowBeginsThoughItsReceiverStandsIn) {
     Set("input_source_backup", kInputOff);
     secondary_.standby = secondary_.playing = true;
     EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMSS");
     Get("strm_recv_enable_s2").SetValue(nullptr, 1, NF_UNATTENDED);
     Run(3, 0, 0);
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2);
-    secondary_.level = 0;
-    Run(4, 0, 0);
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "a pause";
-    secondary_.playing = false;
-    EXPECT_EQ(Run(4, 0, 0).back(), 'P');
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "music sounds, and the receiver is free";
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "the studio may be silent until the show is over";
 }
 
-TEST_F(Input, WhenNobodyWatchesANewSourceComesInSilence) {
+TEST_F(Input, WhenNobodyWatchesAScriptMayBeginIt) {
     Set("input_silence_time", 0);
     primary_.on = secondary_.standby = secondary_.playing = true;
     Run(3, 0, 0);
@@ -586,7 +580,7 @@ TEST_F(Input, WhenNobodyWatchesANewSourceComesInSilence) {
         Get(key).SetValue(nullptr, value, NF_UNATTENDED);
     }
     Run(3, 0, 0);
-    EXPECT_EQ((*this)["input_silence_time"], 0) << "the standby stream plays for the primary one";
+    EXPECT_EQ((*this)["input_silence_time"], 10) << "though the standby stream plays for the primary one";
     secondary_.playing = false;
     EXPECT_EQ(Run(30, 0, 0).back(), 'P');
 }

@@ -31,7 +31,7 @@ protected:
         bool waits;
     };
     static constexpr Air kProgramme = CHeldSettings::kProgramme, kStandIn = CHeldSettings::kStandIn,
-                         kOtherSource = CHeldSettings::kOtherSource, kNothing = CHeldSettings::kNothing;
+                         kNothing = CHeldSettings::kNothing;
 
     HeldSettings() {
         CNfTableDeclarer(builder, nullptr).Declare(kRows);
@@ -64,7 +64,9 @@ protected:
 
     Air onAir_ = kProgramme;
     int heardRow_ = kInputOff;
-    CHeldSettings held_{[this] { return onAir_; }, [this](int row) { return row == heardRow_; }};
+    std::string liveUrls_ = "http://b/";
+    CHeldSettings held_{[this] { return onAir_; }, [this](int row) { return row == heardRow_; },
+                        [this](const std::string& urls) { return urls == liveUrls_; }};
 };
 
 }  // namespace
@@ -73,8 +75,7 @@ TEST_F(HeldSettings, WhatStandsInKeepsWhatItLivesByUntilTheProgrammeIsBack) {
     const Change cases[] = {
         {"the stream's new address", kStandIn, "strm_recv_url_s2", "http://b/", true},
         {"and its end", kStandIn, "strm_recv_enable_s2", "0", true},
-        {"or a show that may not be there yet", kStandIn, "strm_recv_enable_s2", "1", true},
-        {"which is the programme when another source stands in", kOtherSource, "strm_recv_enable_s2", "1", false},
+        {"but not a show, which is the programme", kStandIn, "strm_recv_enable_s2", "1", false},
         {"that of the primary one is the programme's", kStandIn, "strm_recv_url", "http://b/", false},
         {"the backup", kStandIn, "input_source_backup", "6", true},
         {"what feeds it", kStandIn, "mpx_in1_source", "0", true},
@@ -113,22 +114,24 @@ TEST_F(HeldSettings, WhatTheProgrammeIsMadeOfDoesNotWait) {
     EXPECT_EQ(Waiting(), "");
 }
 
-TEST_F(HeldSettings, ANewStandInIsSetInSilenceWithAllItsSettings) {
+TEST_F(HeldSettings, ANewStandInComesWithAllItsSettings) {
     const struct {
         const char *what, *before, *choice, *chosen, *key, *value;
+        bool waits;
     } cases[] = {
-        {"a stream", "strm_recv_enable_s2=0", "strm_recv_enable_s2", "2", "strm_recv_url_s2", "http://b/"},
-        {"a receiver", "input_source_backup=6", "input_source_backup", "4", "mpx_in1_source", "2"},
+        {"a stream", "strm_recv_enable_s2=0", "strm_recv_enable_s2", "2", "strm_recv_url_s2", "http://b/", false},
+        {"a receiver", "input_source_backup=6", "input_source_backup", "4", "mpx_in1_source", "2", false},
+        {"in place of an input", "input_source_backup=1", "input_source_backup", "4", "mpx_in1_source", "2", true},
     };
     heardRow_ = kMpxInput1;
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
         ProgrammeReturns();
         LoadPreset(row.before);
-        onAir_ = kOtherSource;
+        onAir_ = kStandIn;
         LoadPreset(std::string(row.choice) + "=" + row.chosen + "\n" + row.key + "=" + row.value);
         held_.OnSecond(onAir_);
-        EXPECT_NE(Text(row.choice), row.chosen);
+        EXPECT_EQ(Text(row.choice) != row.chosen, row.waits);
         EXPECT_EQ(Text(row.key), row.value) << "of a source that is off, which may have another use";
         held_.OnSecond(kNothing);
         EXPECT_EQ(Text(row.choice), row.chosen);
@@ -137,16 +140,16 @@ TEST_F(HeldSettings, ANewStandInIsSetInSilenceWithAllItsSettings) {
     }
 }
 
-TEST_F(HeldSettings, AShowWaitsWithItsAddressWhileItsReceiverStandsIn) {
+TEST_F(HeldSettings, WhatStandsInGoesOnUntilTheShowHasAStream) {
     onAir_ = kStandIn;
+    liveUrls_ = "";
     LoadPreset("strm_recv_enable_s2=1\nstrm_recv_url_s2=http://b/");
     held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://me:secret@a/ x=1&b");
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2);
-    held_.OnSecond(kNothing);
-    EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/ http://me:secret@a/ x=1&b") << "either may be late";
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2);
-    held_.OnSecond(kOtherSource);
+    ProgrammeReturns();
+    EXPECT_EQ((*this)["strm_recv_enable_s2"], 2) << "the studio may fall silent again";
+    liveUrls_ = "http://b/";
+    held_.OnSecond(onAir_);
     EXPECT_EQ(Text("strm_recv_url_s2"), "http://b/");
     EXPECT_EQ((*this)["strm_recv_enable_s2"], 1);
     EXPECT_EQ(Waiting(), "");
@@ -164,7 +167,7 @@ TEST_F(HeldSettings, WhatSomebodyChangesLeavesNothingWaitingForThatSource) {
 }
 
 TEST_F(HeldSettings, WhatHasBecomeTheProgrammeWaitsNoLonger) {
-    onAir_ = kOtherSource;
+    onAir_ = kStandIn;
     LoadPreset("strm_recv_url_s2=http://b/\nmpx_in1_source=2");
     EXPECT_NE(Waiting(), "");
     for (const char* const key : {"strm_recv_enable_s2", "input_source"}) {
@@ -254,7 +257,7 @@ TEST_F(HeldSettings, AScriptOrWebAddressTakesNothingOffTheAir) {
     for (int i = 0; i < 2; ++i) autoPlay.SetValue(nullptr, autoPlay.GetValueToStepFrom() == 0, NF_UNATTENDED);
     EXPECT_EQ(Waiting(), "") << "a button that is pressed twice";
 
-    onAir_ = kOtherSource;
+    onAir_ = kStandIn;
     for (const int mode : {1, 1, 0}) {
         Get("strm_recv_enable_s2").SetValue(nullptr, mode, NF_UNATTENDED);
         held_.OnSecond(onAir_);

@@ -245,9 +245,9 @@ private:
     // As CHeldSettings has it.
     bool IsDue(int setting, int value) const {
         const int mode = set_[E::kMode];
-        const bool isStreamFree = engine_->air.Get().IsHeard() && engine_->meters[kSecondary].Get().backS == 0;
-        const bool isShow = mode == E::kOn || (value == E::kOn && (isStreamFree || mode == E::kOff));
-        if (!MustWait() || (setting == E::kMode && isShow)) return true;
+        const bool isShow = mode == E::kOn || (value == E::kOn && conditions_[kSecondary] != E::kGone);
+        const bool isNewSource = set_[setting] == (setting == E::kBackup ? E::kNoInput : E::kOff);
+        if (!MustWait() || isNewSource || (setting == E::kMode && isShow)) return true;
         if (!GetDecision().findsNothing || isFindingAgain_) return false;
         if (setting == E::kBackup) return value <= kIn3 && engine_->meters[value].Get().IsHeard();
         if (setting == E::kLimit) return set_[setting] == 0;  // nobody watches

@@ -254,6 +254,17 @@ TEST_F(Mirror, TheValuesOfAPresetFromAClientComeTogether) {
     EXPECT_EQ(engine["presetname"].GetValueText(), "File");
 }
 
+TEST_F(Mirror, AFailedSaveLeavesTheBackupAsItIs) {
+    ASSERT_TRUE(Presets().SavePresetWithFlag("Rock", false));
+    for (const int gain : {50, 60}) {
+        client["gain"].SetValue(nullptr, gain, NF_CLIENT);
+        ASSERT_TRUE(client.Sync());
+        EXPECT_TRUE(BecomesEqual(client));
+        Presets().SavePresetWithFlag("..", false);
+        EXPECT_TRUE(WaitUntil([&] { return client["presetname"].GetValueText() == kNfPresetNotSaved; }));
+    }
+}
+
 // A change of the engine's own may be on its way to the client when somebody changes something there.
 TEST_F(Mirror, TheBackupIsWhatTheEngineHadWhateverTheClientTookForIt) {
     ASSERT_TRUE(Presets().SavePresetWithFlag("A", false));

@@ -1,8 +1,9 @@
-#include "bassstreaming/net/UrlRanking.h"
+#include "bassstreaming/receiver/UrlRanking.h"
 
 #include <algorithm>
 #include <utility>
 
+#include "bassstreaming/decoding/NetStream.h"
 #include "bassstreaming/net/StreamUrls.h"
 #include "bassstreaming/net/TestHttpStream.h"
 #include "nfcommonlib/net/http/WebAddress.h"
@@ -11,7 +12,8 @@
 namespace bassstreaming {
 namespace {
 
-constexpr uint32_t kTestPauseMs = 500, kIdleWaitMs = 10000, kPassPauseMs = 61000;
+constexpr uint32_t kTestPauseMs = 500, kPassiveWaitMs = 10000, kPassPauseMs = 61000;
+constexpr uint32_t kTrialMs = 10000, kTrialPauseMs = 3000, kTrialPollMs = 50;
 
 int ClassOf(const UrlTestResult& result) {
     return result.status == UrlTestResult::kUsable ? 0 : result.status == UrlTestResult::kRefusesHead ? 1 : 2;
@@ -59,8 +61,9 @@ std::string CUrlRanking::GetRankedList() const {
 }
 
 void CUrlRanking::ThreadProc(CSimpleThread& thread) {
-    while (thread.WaitForStop(isActive_ ? kTestPauseMs : kIdleWaitMs)) {
+    while (thread.WaitForStop(isActive_ ? kTestPauseMs : kPassiveWaitMs)) {
         if (isActive_) TestNext();
+        TrySought();
     }
 }
 
@@ -107,6 +110,35 @@ UrlTestResult CUrlRanking::Test(const std::string& url, int number, const std::s
     std::string text = FormatString("%i. %s", number, test.name.c_str());
     if (test.bitrateKbps != 0) AppendFormat(text, " - %i kbps", test.bitrateKbps);
     return {url, text, UrlTestResult::kUsable, timeMs};
+}
+
+bool CUrlRanking::FindsStream(const std::string& urlList) {
+    const std::lock_guard guard(mutex_);
+    if (std::exchange(soughtList_, urlList) != urlList) isFound_ = false;
+    if (!urlList.empty()) thread_.Wake();
+    return isFound_;
+}
+
+void CUrlRanking::TrySought() {
+    std::unique_lock lock(mutex_);
+    const std::string list = soughtList_, bindText = bindText_;
+    const std::vector<std::string> urls = SplitUrlList(list);
+    if (urls.empty() || isFound_ || platform::TickCount() - trialEnd_ < kTrialPauseMs) return;
+    lock.unlock();
+    const bool hasStream = HasStream(urls[trialCount_++ % urls.size()], bindText);
+    trialEnd_ = platform::TickCount();
+    lock.lock();
+    isFound_ = hasStream && soughtList_ == list;
+}
+
+// Also a playlist leads to one, and many a server tells nothing of it in its headers. So it is opened as when it plays.
+bool CUrlRanking::HasStream(const std::string& url, const std::string& bindText) {
+    const platform::TickMs start = platform::TickCount();
+    const CNetStream stream({CWebAddress::FromSetting(url), userAgent_, ResolveBindAddress(bindText)});
+    while (stream.GetState() < CNetStream::State::Open && platform::TickCount() - start < kTrialMs &&
+           thread_.WaitForStop(kTrialPollMs)) {
+    }
+    return stream.GetState() == CNetStream::State::Open;
 }
 
 }  // namespace bassstreaming
