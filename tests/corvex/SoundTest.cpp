@@ -112,7 +112,7 @@ public:
         for (size_t done = 0; done < programme[0].size(); done += kBlock) {
             const std::vector<int32_t*> rows = Pointers(programme, static_cast<int>(done));
             processor_.Process(rows.data(), kBlock);
-            feed_.Process(rows.data(), nullptr, kBlock);
+            feed_.Process(rows.data(), nullptr, kBlock, true);
         }
         const int delay = processor_.GetLatencyFrames() + feed_.GetDelay() + generator_.GetDelay();
         generator_.Stop();

@@ -133,8 +133,8 @@ void CCompositeRoad::Start() {
 
 void CCompositeRoad::ThreadProc(CSimpleThread& thread) {
     platform::SetFlushToZero();
-    const auto process = [this](int32_t* const* rows, int frames) {
-        feed_.Process(rows, rows + COutputRing::kExternal1, frames);
+    const auto process = [this](int32_t* const* rows, int frames, bool isForGenerator) {
+        feed_.Process(rows, rows + COutputRing::kExternal1, frames, isForGenerator);
     };
     while (thread.WaitForStop(kThreadWaitMs)) {
         while (thread.IsRunning() && ring_.ProcessNext(process)) {

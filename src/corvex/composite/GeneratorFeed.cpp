@@ -21,10 +21,15 @@ void CGeneratorFeed::Init(int sampleRate) {
     powerLimiter_.Init(sampleRate, generator_.GetDelay());
 }
 
-void CGeneratorFeed::Process(int32_t* const* programme, const int32_t* const* externalComposites, int frames) {
+void CGeneratorFeed::Process(int32_t* const* programme, const int32_t* const* externalComposites, int frames,
+                             bool isForGenerator) {
     drive_.SetGainDb(isLocalInUse_ ? 0.0F : float{settings_.driveDb});
     drive_.Process(programme, 2, frames);
     ClipBass(programme, frames);
+    if (!isForGenerator) {
+        powerLimiter_.KeepLevel(programme, frames);
+        return;
+    }
     powerLimiter_.Process(programme, frames, {.isOn = settings_.powerLimitOn, .limitDbr = settings_.powerLimitDbr});
 
     generator_.SetInputFlags(IsStereo(programme, frames), settings_.pilotOn);

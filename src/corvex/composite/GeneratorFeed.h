@@ -19,7 +19,7 @@ public:
 
     void Init(int sampleRate);  // when the generator has been set up
     // On the processing thread. The programme is changed in place: listeners hear what the generator gets.
-    void Process(int32_t* const* programme, const int32_t* const* externalComposites, int frames);
+    void Process(int32_t* const* programme, const int32_t* const* externalComposites, int frames, bool isForGenerator);
 
     int GetDelay() const { return delayFrames_; }
     // The local processor has a drive and a bass clipper of its own; those in here then do nothing. Any thread.

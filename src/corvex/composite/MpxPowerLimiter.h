@@ -28,6 +28,8 @@ public:
         double limitDbr = 0;
     };
     void Process(int32_t* const* programme, int frames, const Settings& settings);  // the processing thread
+    // The same for programme of which no composite will be made: it doesn't count.
+    void KeepLevel(int32_t* const* programme, int frames) { volume_.Process(programme, 2, frames); }
 
     // The generator's thread: all that it delivers, from its first sample on. Full modulation is 1 in the real parts.
     void AddComposite(const std::complex<float>* composite, int samples);

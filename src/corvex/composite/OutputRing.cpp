@@ -16,6 +16,7 @@ constexpr int kLeastPiece = 512;
 constexpr int kWorkFrames = 2048;
 constexpr int kLatencyStep = 2048, kMostExtraLatency = 32768;
 constexpr int kLateHoldOff = 12000;
+constexpr int kPatience = 4800;
 
 constexpr int kFactor = COutputRing::kCompositeFactor;
 constexpr std::array<int, COutputRing::kRows> kWordsPerFrame{1, 1, kFactor, kFactor, kFactor, kFactor};
@@ -143,7 +144,10 @@ void COutputRing::SkipLostRounds() {
 
 bool COutputRing::TakePiece() {
     SkipLostRounds();
-    if (!ring_.BeginProcess()) return false;
+    if (!ring_.BeginProcess()) {
+        isTooSlow_ = false;  // nothing waits any longer
+        return false;
+    }
     for (const int row : {kLeft, kRight, kExternal1, kExternal2}) {
         CopyOut(ring_.GetProcessPointers()[row], piece_.rows[row], ring_.GetProcessBlockSize() * kWordsPerFrame[row]);
     }
@@ -151,15 +155,29 @@ bool COutputRing::TakePiece() {
 }
 
 // Unless the audio thread has come round meanwhile and put new programme there.
-void COutputRing::ReturnPiece() {
+void COutputRing::ReturnPiece(bool wasForGenerator) {
     const int64_t behind = inputFrame_ - (fedFrames_ - firstFrame_);
     if (behind + blockFrames_ <= ring_.GetHeader()->ringLength) {
         for (const int row : {kLeft, kRight}) {
             CopyIn(piece_.rows[row], ring_.GetProcessPointers()[row], ring_.GetProcessBlockSize());
         }
     }
-    fedFrames_ += ring_.GetProcessBlockSize();
+    if (wasForGenerator) {
+        fedFrames_ += ring_.GetProcessBlockSize();
+    } else {
+        firstFrame_ -= ring_.GetProcessBlockSize();
+    }
     ring_.EndProcess();
+}
+
+// An ordinary machine makes up for a hold-up in less than the patience. One that is hardly fast enough would need many
+// seconds, and be silent all that time.
+void COutputRing::WatchLateness(int64_t begin) {
+    const int64_t due = goneSamples_;
+    lateSince_ = begin < due ? std::min(lateSince_, due) : INT64_MAX;
+    if (due - lateSince_ < kPatience * kFactor) return;
+    isTooSlow_ = true;
+    lateSince_ = INT64_MAX;
 }
 
 void COutputRing::AddComposite(const std::complex<float>* composite, const float* pilotReference, int samples) {
@@ -167,6 +185,7 @@ void COutputRing::AddComposite(const std::complex<float>* composite, const float
     const int64_t begin = deliveredSamples_ - (firstFrame_ + generatorDelay_) * kCompositeFactor;
     deliveredSamples_ += samples;
     if (!ring_.IsReady()) return;
+    WatchLateness(begin);
 
     // What belongs before the ring's beginning, or comes too late, is lost.
     const int64_t end = begin + samples, length = int64_t{ring_.GetHeader()->ringLength} * kCompositeFactor;

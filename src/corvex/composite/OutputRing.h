@@ -13,8 +13,8 @@
 // Where the programme waits for its composite. The stereo generator works in long blocks on threads of its own; what
 // the audio thread puts in here comes out a fixed latency later, together with the composite that was made of it.
 //
-// The audio thread waits for nobody. Composite that comes too late is silence, and when the other threads stall for
-// longer than the ring lasts, they skip ahead to the present.
+// The audio thread waits for nobody. Composite that comes too late is silence. A generator that is late for a while on
+// end leaves out all the programme that waits for it, since it might never make up for it.
 //
 // The composite inputs travel with the programme, since the generator may take its RDS from them.
 //
@@ -48,13 +48,15 @@ public:
     bool AwaitNextBlock(uint32_t timeoutMs);
 
     // --- Processing thread ---
-    // Calls work (rows, frames) with the next piece, which is changed in place. False when there is none.
+    // Calls work (rows, frames, isForGenerator) with the next piece, which is changed in place. What the generator
+    // leaves out still goes to the processed outputs. False when there is none.
     template <class Work>
     bool ProcessNext(Work&& work) {
         const CGrabSimpleMutex guard(&ringLock_, "ProcessNext");
         if (!TakePiece()) return false;
-        work(piece_.rows.data(), ring_.GetProcessBlockSize());
-        ReturnPiece();
+        const bool isForGenerator = !isTooSlow_;
+        work(piece_.rows.data(), ring_.GetProcessBlockSize(), isForGenerator);
+        ReturnPiece(isForGenerator);
         return true;
     }
 
@@ -78,7 +80,8 @@ private:
     void CountLateBlock(int64_t endFrame);
     void SkipLostRounds();
     bool TakePiece();
-    void ReturnPiece();
+    void ReturnPiece(bool wasForGenerator);
+    void WatchLateness(int64_t begin);
 
     CSimpleMutex ringLock_{"CCorvexInst::mutexRing"};
     CSimpleMutex compositeLock_{"CCorvexInst::mutexComposite"};  // in the lock order it comes last
@@ -91,6 +94,8 @@ private:
     int64_t fedFrames_ = 0;
     std::atomic<int64_t> firstFrame_{0};
     int64_t deliveredSamples_ = 0;
+    int64_t lateSince_ = INT64_MAX;  // the ring's sample that was due when composite began to come too late
+    std::atomic<bool> isTooSlow_{false};
 
     // Positions since the ring began.
     std::atomic<int64_t> inputFrame_{0};       // next frame that the audio thread writes

@@ -7,6 +7,7 @@ namespace {
 
 constexpr platform::TickMs kPassMs = 50;
 constexpr int32_t kGraceMs = 1000;
+constexpr int kLeastLooks = 3;  // after a pause of the whole machine a device has had no time to come back
 constexpr platform::TickMs kAfterRestartMs = 3000;  // more, for the device to come up
 
 // Below everything that plays, yet sure of its turn on a machine that is fully loaded.
@@ -57,13 +58,14 @@ void CNfPbAudioWatchdog::CheckDevices(platform::TickMs now) {
 
 void CNfPbAudioWatchdog::CheckDevice(Watched& watched, platform::TickMs now) {
     if (watched.device->IsRunning() || !watched.device->IsEnabled()) {
-        watched.stamp = now;
-        watched.hasStamp = true;
+        watched = {watched.device, now, true};
         return;
     }
     // The first block of a device that was started just now may take a moment.
     if (!watched.hasStamp && watched.device->HasStarted()) watched = {watched.device, now, true};
-    const bool isPatient = watched.hasStamp && static_cast<int32_t>(now - watched.stamp) <= kGraceMs;
+    ++watched.looks;
+    const bool isRecent = static_cast<int32_t>(now - watched.stamp) <= kGraceMs || watched.looks < kLeastLooks;
+    const bool isPatient = watched.hasStamp && isRecent;
     if (isPatient && !watched.device->IsRestartRequested()) return;
     RunGuarded([&] { (void)watched.device->Restart(); });  // whatever goes wrong, there is a next time
     watched.stamp = now + kAfterRestartMs;

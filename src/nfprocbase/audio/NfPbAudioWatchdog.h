@@ -33,6 +33,7 @@ private:
         CNfPbAudio* device;
         platform::TickMs stamp = 0;  // last seen running, or when the grace after a restart begins
         bool hasStamp = false;
+        int looks = 0;  // since it was last seen running
     };
 
     void ThreadProc(CSimpleThread& thread) override;

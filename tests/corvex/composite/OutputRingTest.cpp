@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 #include <complex>
 #include <deque>
 #include <thread>
@@ -57,8 +58,12 @@ public:
             if (generatorWorks) generator_.Deliver(ring);
         }
     }
-    void Process() {
-        while (ring.ProcessNext([this](int32_t* const* p, int count) { generator_.Feed(p[0], count); })) {
+    void Process(int mostPieces = INT_MAX) {
+        const auto feed = [&](int32_t* const* p, int count, bool isForGenerator) {
+            if (isForGenerator) generator_.Feed(p[0], count);
+            mostPieces -= isForGenerator;  // the others take no time
+        };
+        while (mostPieces > 0 && ring.ProcessNext(feed)) {
         }
     }
     // On another thread than the blocks.
@@ -122,7 +127,7 @@ TEST(OutputRing, GivesTheGeneratorItsTime) {
                 ring.AddComposite(composite.data(), pilot.data(), static_cast<int>(composite.size()));
             }
             (void)ring.TakeOutput();
-            const auto feed = [&](int32_t* const*, int frames) {
+            const auto feed = [&](int32_t* const*, int frames, bool) {
                 fed += frames;
                 if (fed % kStep < frames) deliveries.push_back(now + kWorkFrames);
             };
@@ -186,6 +191,18 @@ TEST(OutputRing, ComesBackAfterARestOfAnyLength) {
         EXPECT_EQ(run.wrongFrames, 0) << rest;
         EXPECT_EQ(run.ring.GetLateCount(), late) << rest;
     }
+}
+
+// If it did not leave out programme, it would be late nearly always.
+TEST(OutputRing, GeneratorThatIsTooSlowLosesLittleMoreThanItMust) {
+    CRingRun run;
+    run.Restart(256);
+    constexpr int kBlocks = 8000;
+    for (int block = 0; block < kBlocks; ++block) {
+        run.RunBlocks(1, true, false);
+        run.Process(block % 20 == 0 ? 0 : block % 2);  // nine of ten pieces, which are two blocks long
+    }
+    EXPECT_LT(run.silentFrames, 4 * 256 * kBlocks * 0.15);
 }
 
 // Without a device's clock the audio thread laps the others in the middle of their work, again and again.

@@ -53,6 +53,18 @@ TEST(AudioWatchdog, GivesDevicesTimeToComeBack) {
     }
 }
 
+TEST(AudioWatchdog, BlamesNoDeviceForAPauseOfTheMachine) {
+    CTestDevice device;
+    CNfPbAudioWatchdog watchdog;
+    watchdog.Watch({&device});
+    watchdog.CheckDevices(1000);
+    device.isRunning = false;
+    for (const platform::TickMs now : {9000, 9050}) watchdog.CheckDevices(now);
+    EXPECT_EQ(device.restarts, 0);
+    watchdog.CheckDevices(9100);
+    EXPECT_EQ(device.restarts, 1) << "it did not come back either";
+}
+
 TEST(AudioWatchdog, RestartsWaitLongerAndLonger) {
     std::vector<uint32_t> shortest;
     for (int backOff = 0; backOff <= 60; backOff += 10) shortest.push_back(RestartDelayMs(backOff, 0));
