@@ -33,13 +33,13 @@ bool CNfPresetManager::DoInOneAct(CNfCoreDescriptor& core, const std::function<v
     return isDone;
 }
 
-std::vector<CNfPresetEntry> CNfPresetManager::GetEntries() const {
-    std::shared_ptr<const Entries> entries;
-    {
-        const std::lock_guard guard(entriesLock_);
-        entries = entries_;
-    }
-    return entries ? *entries : Entries();
+CNfPresetManager::Entries CNfPresetManager::GetEntries() const {
+    return *ShareEntries();
+}
+
+std::shared_ptr<const CNfPresetManager::Entries> CNfPresetManager::ShareEntries() const {
+    const std::lock_guard guard(entriesLock_);
+    return entries_ ? entries_ : std::make_shared<const Entries>();
 }
 
 bool CNfPresetManager::SetEntries(std::vector<CNfPresetEntry> entries) {

@@ -81,7 +81,9 @@ public:
     virtual void OnPasswordChanged() {}  // other protected presets may be readable now
 
     std::string GetName() const { return title.GetIdentifier(); }
-    std::vector<CNfPresetEntry> GetEntries() const;
+    using Entries = std::vector<CNfPresetEntry>;
+    Entries GetEntries() const;
+    std::shared_ptr<const Entries> ShareEntries() const;  // the list as it is now, never null; costs no copy
     std::vector<CNfCoreDescriptor*> GetCores() const;
 
     // False when the list was the same. Whoever replaces it tells the others.
@@ -98,7 +100,6 @@ protected:
     const std::unique_ptr<CSimpleMutex> lock_;  // recursive, held through each operation
 
 private:
-    using Entries = std::vector<CNfPresetEntry>;
     mutable std::mutex entriesLock_;  // readers do not wait for a load
     std::shared_ptr<const Entries> entries_;
 };

@@ -113,15 +113,16 @@ void CNfGpiAction_Preset::OnPresetManagerEvent(CNfParameterCallback*, CNfPresetM
 
 int CNfGpiAction_Preset::GetChoiceCount() const {
     CNfCoreDescriptor* const core = core_;
-    return core ? static_cast<int>(core->GetPresetList().size()) + 1 : 0;
+    return core ? static_cast<int>(core->manager->ShareEntries()->size()) + 1 : 0;
 }
 
 CStringAbbr CNfGpiAction_Preset::GetChoice(int index) const {
     if (index == 0) return MakeTitle("No Change|No Chg", "do_nothing");
     CNfCoreDescriptor* const core = core_;
-    const std::vector<CNfPresetEntry> presets = core ? core->GetPresetList() : std::vector<CNfPresetEntry>();
-    if (index < 0 || index > std::ssize(presets)) return {};
-    return NamedChoice(presets[index - 1].name, presets[index - 1].name);
+    const auto presets = core ? core->manager->ShareEntries() : nullptr;  // asked for one choice after the other
+    if (!presets || index < 0 || index > std::ssize(*presets)) return {};
+    const std::string& name = (*presets)[index - 1].name;
+    return NamedChoice(name, name);
 }
 
 void CNfGpiAction_Preset::Execute(int choice, const std::string& key, ExecuteFlags) {
