@@ -41,8 +41,8 @@ std::string FindUniqueName(const std::vector<ZipItemInfo>& items, const std::str
     for (const ZipItemInfo& item : items) {
         const size_t end = item.name.rfind(kAfterUniqueName);
         if (end == item.name.npos || item.name.find('/') != item.name.npos) continue;
-        const std::string name = item.name.substr(0, end);
-        if (GetBackupKind(item.name, name) == BackupKind::Settings) found.insert(ToLowerString(name));
+        const std::string file = ToLowerString(GetBackupFilePart(item.name));  // not those of a remote GUI
+        if (file == "processing.ini" || file == "cfgopt.ini") found.insert(ToLowerString(item.name.substr(0, end)));
     }
     if (found.contains(ToLowerString(ownName))) return ownName;
     return found.size() == 1 ? *found.begin() : "";

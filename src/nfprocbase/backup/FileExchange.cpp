@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr char kNew[] = "restore_new/", kOld[] = "restore_old/";
+constexpr char kNew[] = "restore_new/", kOld[] = "restore_old/", kOlder[] = "restore_older/";
+constexpr int kMostOlder = 30;                      // a standby may get the main unit's settings each night
 constexpr char kJournal[] = "restore_journal.txt";  // a line for each file: one of these marks, and its name
 constexpr char kReplaced = '=', kAdded = '+';
 
@@ -25,6 +26,15 @@ bool Move(const std::string& from, const std::string& to) {
 
 bool Clear(const std::string& folder) {
     return !platform::FolderExists(folder) || platform::RemoveFolderTree(folder);
+}
+
+// What the unit had before an earlier exchange may be nowhere else. It goes only where the disk has no place for it.
+bool KeepOld(const std::string& home) {
+    if (!platform::FolderExists(home + kOld)) return true;
+    int number = 1;
+    while (platform::FolderExists(home + kOlder + std::to_string(number))) ++number;
+    if (number > kMostOlder && Clear(home + kOlder)) number = 1;
+    return Move(home + kOld, home + kOlder + std::to_string(number)) || Clear(home + kOld);
 }
 
 // Settings hold passwords, so all are for the engine's eyes only.
@@ -62,7 +72,7 @@ bool ExchangeFiles(const std::string& homeFolder, const BackupFiles& files,
     const std::string& home = homeFolder;
     UndoInterruptedExchange(home);
     const platform::CFileLock lock(home + kJournal);
-    if (platform::FileExists(home + kJournal) || !Clear(home + kNew) || !Clear(home + kOld)) return false;
+    if (platform::FileExists(home + kJournal) || !Clear(home + kNew) || !KeepOld(home)) return false;
 
     std::vector<std::string> names = namesToRemove;
     for (const BackupFile& file : files) names.push_back(file.name);
@@ -71,11 +81,14 @@ bool ExchangeFiles(const std::string& homeFolder, const BackupFiles& files,
         journal += (platform::FileExists(home + name) ? kReplaced : kAdded) + name + "\n";
 
     const auto write = [&](const BackupFile& file) { return WriteNew(home + kNew + file.name, file.content); };
+    const auto writeAll = [&] { return std::ranges::all_of(files, write); };
     const auto putAside = [&](const std::string& name) {
         return !platform::FileExists(home + name) || Move(home + name, home + kOld + name);
     };
     const auto putInPlace = [&](const BackupFile& file) { return Move(home + kNew + file.name, home + file.name); };
-    const bool isDone = std::ranges::all_of(files, write) && platform::WriteWholeFile(home + kJournal, journal) &&
+    // A full disk may have room either for the new files or for those of earlier exchanges.
+    const bool isWritten = writeAll() || (Clear(home + kOlder) && writeAll());
+    const bool isDone = isWritten && platform::WriteWholeFile(home + kJournal, journal) &&
                         std::ranges::all_of(names, putAside) && std::ranges::all_of(files, putInPlace) &&
                         EndJournal(home);
     if (!isDone) Undo(home, journal);

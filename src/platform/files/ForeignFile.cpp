@@ -9,6 +9,7 @@
 #include <vector>
 
 #include <fcntl.h>
+#include <fnmatch.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -61,6 +62,11 @@ std::optional<fs::path> RealHomeFolder() {
 std::vector<fs::path> ListDrives(const fs::path& home) {
     std::vector<fs::path> drives;
     for (char letter = 'a'; letter <= 'z'; ++letter) drives.push_back(home / (std::string("drive_") + letter));
+    // A copy over another system may have changed the case of their names.
+    std::error_code error;
+    for (fs::directory_iterator entry(home, error), end; !error && entry != end; entry.increment(error)) {
+        if (fnmatch("drive_[a-z]", entry->path().filename().c_str(), FNM_CASEFOLD) == 0) drives.push_back(*entry);
+    }
     return drives;
 }
 

@@ -199,6 +199,7 @@ TEST_F(Backup, HostileArchivesChangeNoFile) {
         {"", "Invalid File"},
         {"PK but nothing else", "Invalid File"},
         {Zip({{"One - Processing.ini", "[a]\n"}, {"Other - Processing.ini", "[a]\n"}}), "Invalid File"},
+        {Zip({{"Corvex - studio - Remote.ini", "[a]\n"}}), "Invalid File"},
         {withName("../escaped.amx"), "Invalid File"},
         {withName("presets\\..\\..\\x.amx"), "Invalid File"},
         {withName("/presets/x.amx"), "Invalid File"},
@@ -232,6 +233,13 @@ TEST_F(Backup, RestoreThatFailsHalfWayPutsAllBackAndSavingGoesOn) {
     EXPECT_EQ(outcome.text, "Error writing file");
     EXPECT_FALSE(outcome.isGood || isSavingHeld);
     EXPECT_EQ(ListAll(), before);
+}
+
+TEST_F(Backup, SecondRestoreKeepsWhatTheUnitHadBeforeTheFirst) {
+    const std::string wrong = Zip({{kSettings, "[Sys]\n"}, {"presets/Mine.amx", "wrong"}});
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(store.ReadBackup(wrong, {}).isGood);
+    EXPECT_EQ(Read("restore_older/1/presets/Mine.amx"), "old");
+    EXPECT_EQ(Read("restore_old/presets/Mine.amx"), "wrong");
 }
 
 TEST_F(Backup, RestoreThatWasCutOffIsUndoneAtTheNextStart) {

@@ -28,6 +28,8 @@ TEST_F(ForeignFile, OthersUseOnlyDrivesAndWhatTheOwnerHasLinkedThere) {
     for (const char* const folder : {"d:/archive", "d:/archive/home", "d:/archive/home/log"}) {
         EXPECT_FALSE(platform::IsOpenToOthers(folder)) << folder;
     }
+    std::filesystem::rename(home + "/drive_d", home + "/DRIVE_D");  // as copies over other systems may have it
+    EXPECT_TRUE(platform::IsOpenToOthers("d:/music_library"));
 }
 
 TEST_F(ForeignFile, APathLeadsOverAMediumHoweverItIsWritten) {
