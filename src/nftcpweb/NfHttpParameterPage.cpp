@@ -34,7 +34,8 @@ std::optional<std::string> FindSetValue(const std::string& query) {
     const std::string lower = "&" + ToLowerString(query);
     const size_t found = lower.find("&set=");
     if (found == lower.npos) return std::nullopt;
-    std::string value = StripQuotes(std::string_view(query).substr(found + 4));
+    std::string value = query.substr(found + 4);
+    if (value.starts_with('"') && value.ends_with('"')) value = StripQuotes(value);
     std::replace(value.begin(), value.end(), '+', ' ');
     return platform::TextFromOutside(UrlDecode(value));
 }
@@ -108,7 +109,7 @@ std::string SetParameter(CNfParameter& parameter, char step, const std::string& 
         return name + " - not triggered: it is grey, since it has no effect now";
     }
     const NfOrderResult result =
-        step ? NfStepByScript(parameter, step, value) : NfSetByScript(parameter, value, isDirect);
+        step ? NfStepByScript(parameter, step, value, NfLimit::Value) : NfSetByScript(parameter, value, isDirect);
     if (parameter.controlType == nfcommand) {
         return "Success: " + name + " triggered" + (value.empty() ? "" : " (Payload: \"" + HtmlText(value) + "\")");
     }

@@ -126,7 +126,8 @@ std::optional<std::string> BuildListing(const CFtpMountNode& root, std::string_v
         if (entries.empty() && !isThere && path.size() > 1) entries["No Media"] = {.name = "No Media"};
     } else {
         const size_t nameStart = path.rfind('/') + 1;
-        entries = Find(root, std::string(path.substr(0, nameStart)), path.substr(nameStart));
+        const std::string_view pattern = path.substr(nameStart);
+        entries = Find(root, std::string(path.substr(0, nameStart)), pattern == "*.*" ? "*" : pattern);
         if (entries.empty()) return std::nullopt;
     }
 

@@ -100,7 +100,7 @@ TEST_F(FtpServer, FilesGoUpAndDownAndTheOwnerHasASay) {
     EXPECT_EQ(client.Say("RNTO missing/c.mp3"), 553);
     EXPECT_EQ(TakeNews(), "music/c.mp3>;music/c.mp3>music/c.mp3;");
     EXPECT_EQ(client.Say("RMD Jazz"), 250);
-    EXPECT_EQ(client.Get("NLST"), "c.mp3\r\nprivate/\r\n");
+    for (const char* all : {"NLST", "NLST *.*"}) EXPECT_EQ(client.Get(all), "c.mp3\r\nprivate/\r\n");
     EXPECT_NE(client.Get("LIST -la").find(" 300004 "), std::string::npos);
     for (const char* unknown : {"EPSV", "AUTH TLS", "OPTS UTF8 ON"}) EXPECT_EQ(client.Say(unknown), 500);
     EXPECT_EQ(client.Say("DELE c.mp3"), 250);

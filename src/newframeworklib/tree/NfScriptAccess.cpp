@@ -43,11 +43,11 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     return NfOrderResult::Done;
 }
 
-NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std::string& value) {
+NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std::string& value, NfLimit limit) {
     const bool isToggle = parameter.controlType == nftoggle, isPlain = IsPlainNumber(value);
     if (IsReadOut(parameter) || (parameter.controlType != nfslider && !isToggle)) return NfOrderResult::ReadOnly;
     std::optional<int64_t> number;
-    if (operation == '<' || operation == '>') {
+    if (limit == NfLimit::Value && (operation == '<' || operation == '>')) {
         number = parameter.RawFromTypedText(value);
         // Of some sliders the shown value falls while the raw one rises.
         if (!isPlain && parameter.minValue > parameter.maxValue) operation = operation == '<' ? '>' : '<';

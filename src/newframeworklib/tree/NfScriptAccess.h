@@ -27,9 +27,11 @@ enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
 // Runs a command, or sets a value that the parameter can have. What the engine itself shows is no setting; with
 // isDirect its texts are, for a script that fills one.
 [[nodiscard]] NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, bool isDirect = false);
-// '+' and '-' move a slider or toggle by a number of steps. '<' raises it to at least this value and '>' lowers it to
-// at most, and they read the value as NfSetByScript does.
-[[nodiscard]] NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std::string& value);
+// '+' and '-' move a slider or toggle by a number of steps. '<' raises it to at least this limit and '>' lowers it to
+// at most. That is a value as NfSetByScript reads it, or a number of steps too.
+enum class NfLimit { Value, Steps };
+[[nodiscard]] NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std::string& value,
+                                           NfLimit limit);
 // Like NfSetByScript, but the name of a preset loads that preset.
 [[nodiscard]] NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter,
                                                 const std::string& value);

@@ -120,6 +120,6 @@ void CNfUDP::ApplyLine(const std::string& line, NfCaller caller) {
     DebugPrintf("received packet... '%s'\n", parameter->GetPath().c_str());  // the value may be a password
     const NfOrderResult result = command.operation == '='
                                      ? NfSetOrLoadByScript(*tree_, *parameter, command.value)
-                                     : NfStepByScript(*parameter, command.operation, command.value);
+                                     : NfStepByScript(*parameter, command.operation, command.value, NfLimit::Steps);
     if (result != NfOrderResult::Done) DebugPrintf("not a setting, or none of its values\n");
 }

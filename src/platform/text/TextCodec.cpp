@@ -93,15 +93,15 @@ bool IsForeign(char32_t character) {
 }
 
 // "CAF\u00C9\u2019S", "COS\u00CC\u2026" and "Spa\u00DF\u2013" are valid as UTF-8 too, but no language has what they
-// would be behind a Latin letter. Of U-umlaut to sharp s that holds whatever follows, since those would begin Syriac,
-// Thaana or N'Ko. The other accented letters begin what Polish, Greek or Russian words have there.
+// would be as a single letter behind a Latin one. Of U-umlaut to sharp s that holds whatever follows, since those would
+// begin Syriac, Thaana or N'Ko. The other accented letters begin what Polish, Greek or Russian words have there.
 bool IsLikelyWindows1252(std::string_view bytes) {
     constexpr std::string_view kDotsQuotesBlank = "\x85\x92\xB4\xA0";
     for (size_t i = 1; i + 1 < bytes.size(); ++i) {
         const int before = bytes[i - 1] | 0x20, letter = static_cast<uint8_t>(bytes[i]);
         const bool isAccented = (letter >= 0xC8 && letter <= 0xCD) || (letter >= 0xD2 && letter <= 0xDF);
         const bool isClear = letter >= 0xDC || kDotsQuotesBlank.find(bytes[i + 1]) != std::string_view::npos;
-        if (before >= 'a' && before <= 'z' && isAccented && isClear) return true;
+        if (before >= 'a' && before <= 'z' && isAccented && isClear && bytes.substr(i + 2, 1) < "\x80") return true;
     }
     return false;
 }

@@ -48,8 +48,8 @@ TEST(TextCodec, WhatGoesOutsideComesBack) {
         EXPECT_EQ(TextFromOutside(text), text);
     }
     // The first looks like UTF-8 in Windows-1252, the others have letters that it lacks.
-    for (const std::string utf8 :
-         {"KL\u00C4\u2026", "KL\u00CD\u010C", "\u00C9 \U0001F3B5", "G\u0259nc\u0259 \u07D2\u07DE"}) {
+    for (const std::string utf8 : {"KL\u00C4\u2026", "KL\u00CD\u010C", "\u00C9 \U0001F3B5",
+                                   "G\u0259nc\u0259 \u07D2\u07DE", "FM\u0645\u0635\u0631"}) {
         const std::string text = TextFromOutside(utf8);
         EXPECT_EQ(TextForOutside(text), utf8);
         EXPECT_EQ(Utf8FromText(text), utf8);

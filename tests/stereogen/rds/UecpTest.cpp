@@ -201,6 +201,18 @@ TEST(UecpLineReader, ReadsLinesHoweverTheyArrive) {
     EXPECT_TRUE(platform::IsValidUtf8(lines.at(3))) << "not cut within a letter";
 }
 
+TEST(UecpLineReader, TheNextCommandEndsALineWithoutAnEnd) {
+    std::vector<std::string> lines;
+    const auto take = [&](std::string_view line) { lines.emplace_back(line); };
+    UecpLineReader reader;
+    for (const char* const piece : {"PS RADIO1", "RT Now playing", "ECC=E0", "PS=RADIO   ", "RT=", "PS=RADIO2",
+                                    "RT=", "Beatles - ", "PS I love you", "\r\nRT Ver", "di \r\nP", "TY=1", "2\r\n"}) {
+        reader.Read(BytesOf(piece), take);
+    }
+    EXPECT_THAT(lines, testing::ElementsAre("PS RADIO1", "RT Now playing", "ECC=E0", "PS=RADIO   ", "RT=", "PS=RADIO2",
+                                            "RT=Beatles - PS I love you", "RT Verdi ", "PTY=12"));
+}
+
 TEST(UecpTextCommands, ChangeWhatIsSent) {
     RdsTestBench bench;
     UecpTextCommands commands;

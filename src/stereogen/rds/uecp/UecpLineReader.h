@@ -7,14 +7,14 @@
 #include <string_view>
 
 // Command lines out of what a connection brings, wherever that is cut. A line ends at CR, LF or a zero; empty
-// ones don't count.
+// ones don't count. Some clients send no line ends, but each command by itself: there the next one ends it.
 class UecpLineReader {
 public:
     using Take = std::function<void(std::string_view line)>;
 
     void Read(std::span<const uint8_t> bytes, const Take& take);
 
-    // Some clients send no line ends: after a pause, and at the end of a connection, what is left is a line.
+    // After a long pause, and at the end of a connection, what is left is a line.
     void End(const Take& take);
     bool HasRest() const { return !rest_.empty(); }
 

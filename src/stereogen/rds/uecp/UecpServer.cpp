@@ -224,8 +224,6 @@ void UecpServer::ReturnToStoredSettings() {
 
 void UecpServer::TakeBytes(std::span<const uint8_t> bytes) {
     if (link_.slots[slot_].textMode) {
-        // Clients that send no line ends send one command at a time.
-        if (UecpTextCommands::BeginsCommand(std::string(bytes.begin(), bytes.end()))) EndLine();
         lines_.Read(bytes, [this](std::string_view line) { TakeLine(line); });
     } else {
         frames_.Read(bytes, [this](std::span<const uint8_t> stuffed) { TakeFrame(stuffed); });

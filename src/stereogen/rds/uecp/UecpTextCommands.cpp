@@ -70,10 +70,11 @@ constexpr Keyword kKeywords[] = {
     {"PTY", Command::Pty},
 };
 
-const Keyword* FindKeyword(std::string_view line, std::string_view separators) {
+const Keyword* FindKeyword(std::string_view line) {
+    constexpr std::string_view kSeparators = "= :";
     return std::find_if(std::begin(kKeywords), std::end(kKeywords), [&](const Keyword& candidate) {
         const size_t length = candidate.text.size();
-        return line.size() > length && separators.find(line[length]) != separators.npos &&
+        return line.size() > length && kSeparators.find(line[length]) != kSeparators.npos &&
                EqualNoCase(line.substr(0, length), candidate.text);
     });
 }
@@ -116,13 +117,12 @@ void SetAfCodes(RdsGenerator& rds, std::string_view numbers) {
 
 }  // namespace
 
-// Not with a blank, or the title "PS I love you" would be one when it comes as a piece of its own.
-bool UecpTextCommands::BeginsCommand(std::string_view text) {
-    return FindKeyword(text, "=") != std::end(kKeywords);
+bool UecpTextCommands::IsCommand(std::string_view line) {
+    return FindKeyword(line) != std::end(kKeywords);
 }
 
 void UecpTextCommands::Apply(RdsGenerator& rds, std::string_view line) {
-    const Keyword* const keyword = FindKeyword(line, "= :");
+    const Keyword* const keyword = FindKeyword(line);
     if (keyword == std::end(kKeywords)) return;
     const std::string text = AutomationTextToRds(line.substr(keyword->text.size() + 1));
     const std::string_view argument = text;

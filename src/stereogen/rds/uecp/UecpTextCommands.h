@@ -10,7 +10,7 @@ class RdsGenerator;
 // Command lines such as "PS=CORVEX" or "RT=Now playing". Keeps the little that one command leaves for the next.
 class UecpTextCommands {
 public:
-    static bool BeginsCommand(std::string_view text);
+    static bool IsCommand(std::string_view line);          // one that is known here
     void Apply(RdsGenerator& rds, std::string_view line);  // ignores what it does not know
 
 private:
