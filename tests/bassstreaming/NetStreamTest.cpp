@@ -53,6 +53,7 @@ TEST(NetStream, DecodesEachCodecWhateverTheServerCallsIt) {
     constexpr Case kCases[] = {{"tone.mp3", "MP3", 44100, 101, ""},
                                {"tone.mp2", "MP2", 48000, 7, ""},
                                {"tone.aac", "AAC", 32000, 55, ""},
+                               {"tone.m4a", "AAC", 32000, 0, ""},
                                {"tone.flac", "FLAC", 8000, 0, ""},
                                {"vorbis.ogg", "Vorbis", 44100, 0, "Zo\xEB - Two"},
                                {"opus.ogg", "OPUS", 48000, 0, "Zo\xEB - Two"},
@@ -116,6 +117,24 @@ TEST(NetStream, RefusesMoreCodebooksThanAnyEncoderWrites) {
         EXPECT_EQ(heard.error, "Unsupported file format");
         EXPECT_EQ(heard.right.empty(), title == 0);
     }
+}
+
+// Each track can take 23 MB, however short its description is.
+TEST(NetStream, RefusesMp4FilesWithTheirIndexAtTheEndOrManyTracks) {
+    const std::string tone = ReadTone("tone.m4a");
+    const size_t index = tone.find("moov") - 4, track = tone.find("trak") - 4, audio = tone.find("free") - 4;
+    std::string manyTracks = tone;
+    for (int i = 0; i < 5; ++i) manyTracks.insert(audio, tone, track, audio - track);
+    const size_t indexBytes = audio - index + manyTracks.size() - tone.size();
+    manyTracks[index + 2] = static_cast<char>(indexBytes >> 8);
+    manyTracks[index + 3] = static_cast<char>(indexBytes);
+
+    CStreamServer server;
+    server.Answer("GET /a",
+                  kOk + "\r\n" + tone.substr(0, index) + tone.substr(audio) + tone.substr(index, audio - index));
+    server.Answer("GET /b", kOk + "\r\n" + manyTracks);
+    EXPECT_EQ(Listen(server.Url("/a")).error, "The MP4 file has its index at the end, so it cannot be streamed");
+    EXPECT_EQ(Listen(server.Url("/b")).error, "Unsupported file format");
 }
 
 TEST(NetStream, PlaysNothingOfAHostileServerNorOfTheDisk) {

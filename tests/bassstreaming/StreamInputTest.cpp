@@ -150,7 +150,7 @@ TEST_F(StreamInput, WhileTheAirIsSilentNoServerIsWaitedForThatNeverAnswers) {
     the["enable"]->SetValue(nullptr, kModeStandby);
     const auto hasAsked = [&](int times) { return block_.GetReady(true), server_.GetRequestCount() == times; };
     ASSERT_TRUE(WaitUntil([&] { return hasAsked(1); }));
-    platform::SetTickOffsetForTest(2000);
+    platform::SetTickOffsetForTest(3000);
     EXPECT_TRUE(WaitUntil([&] { return hasAsked(2); }, 2000));
     platform::SetTickOffsetForTest(0);
 }

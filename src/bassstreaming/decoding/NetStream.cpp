@@ -48,12 +48,19 @@ void CNetStream::ThreadProc(CSimpleThread& /*thread*/) {
     if (state_ != State::Open) state_ = State::Failed;
 }
 
+void CNetStream::SetState(State state) {
+    stateStart_ = platform::TickCount();
+    state_ = state;
+}
+
 std::string CNetStream::Receive() {
     const auto onTitle = [this](const std::string& title) { SetText(title_, title); };
     CStreamDownload download(thread_, request_, onTitle);
+    if (!download.FindServer()) return download.GetError();
+    SetState(State::Connecting);
     if (!download.Open()) return download.GetError();
     headers_ = download.GetHeaders();
-    state_ = State::Probing;
+    SetState(State::Probing);
 
     const auto read = [&](std::span<uint8_t> buffer) {
         const int count = download.Read(buffer);

@@ -10,6 +10,7 @@
 #include "bassstreaming/net/StreamDownload.h"
 #include "nfcommonlib/data/buffers/Fifo.h"
 #include "nfcommonlib/threads/SimpleThread.h"
+#include "platform/threads/Clock.h"
 
 namespace bassstreaming {
 
@@ -17,12 +18,13 @@ namespace bassstreaming {
 // waits, whatever the server does; the destructor ends it at once. Time limits are the owner's, who is one thread.
 class CNetStream : private CSimpleThreadHandler {
 public:
-    enum class State { Connecting, Probing, Open, Failed };
+    enum class State { Resolving, Connecting, Probing, Open, Failed };
 
     explicit CNetStream(StreamRequest request);
     ~CNetStream() override { thread_.Stop(); }
 
-    State GetState() const { return state_; }  // once open it stays so
+    State GetState() const { return state_; }                       // once open it stays so
+    platform::TickMs GetStateStart() const { return stateStart_; }  // until it is open
 
     // These two once it is open.
     const StreamFormat& GetFormat() const { return format_; }
@@ -38,6 +40,7 @@ public:
 private:
     void ThreadProc(CSimpleThread& thread) override;
     std::string Receive();  // returns why it has ended
+    void SetState(State state);
     bool Put(std::span<const float> stereo);
     void SetText(std::string& text, const std::string& value);
 
@@ -45,7 +48,8 @@ private:
     StreamFormat format_;
     StreamHeaders headers_;
     CFifo decoded_;
-    std::atomic<State> state_{State::Connecting};
+    std::atomic<platform::TickMs> stateStart_{platform::TickCount()};
+    std::atomic<State> state_{State::Resolving};
     std::atomic<bool> hasEnded_{false};
     std::atomic<int> downloadedBytes_{0};
     mutable std::mutex textMutex_;

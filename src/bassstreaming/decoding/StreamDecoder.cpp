@@ -12,9 +12,11 @@ namespace bassstreaming {
 namespace {
 
 constexpr char kNoCodec[] = "Codec unavailable", kBadContainer[] = "Unsupported file format",
-               kBadSamples[] = "Unsupported sample format", kEnded[] = "No more data", kNoMemory[] = "Memory error";
+               kBadSamples[] = "Unsupported sample format", kEnded[] = "No more data", kNoMemory[] = "Memory error",
+               kIndexAtEnd[] = "The MP4 file has its index at the end, so it cannot be streamed";
 
-constexpr std::string_view kContainers[] = {"mp3", "aac", "loas", "ogg", "flac"};
+constexpr std::string_view kMp4 = "mov,mp4,m4a,3gp,3g2,mj2";
+constexpr std::string_view kContainers[] = {"mp3", "aac", "loas", "ogg", "flac", kMp4};
 constexpr std::pair<AVCodecID, StreamCodec> kCodecs[] = {
     {AV_CODEC_ID_MP1, StreamCodec::Mp1},       {AV_CODEC_ID_MP2, StreamCodec::Mp2},
     {AV_CODEC_ID_MP3, StreamCodec::Mp3},       {AV_CODEC_ID_AAC, StreamCodec::Aac},
@@ -28,9 +30,11 @@ constexpr int kConvincingScore = AVPROBE_SCORE_EXTENSION / 2;
 constexpr int kInputBufferBytes = 4096;
 constexpr size_t kTagHeaderBytes = 10;
 // They limit what a server can make the demuxer keep: cover pictures and the like before the first sound, and in Ogg a
-// packet without an end in each stream, which StreamLibrary.cpp limits to 16 MB.
+// packet without an end in each stream, which StreamLibrary.cpp limits to 16 MB. In MP4 each stream has an index, which
+// takes up to 23 MB, however few bytes describe it.
 constexpr size_t kMostBytesWithoutSound = 32 << 20;
 constexpr int kMostOggStreams = 8;
+constexpr int kMostMp4Streams = 5;      // such as audio, chapters and covers
 constexpr uint8_t kMostCodebooks = 64;  // the usual Vorbis encoder writes 38 to 44
 constexpr int kMostFaultsInRow = 25;    // packets
 constexpr float kLargestSample = 8;
@@ -168,6 +172,19 @@ const AVInputFormat* CStreamDecoder::ProbeContainer() {
     return nullptr;
 }
 
+// That of an MP4 file. Nothing plays without it, and a stream does not come back to the audio before it.
+bool CStreamDecoder::HasIndexAtEnd() {
+    constexpr size_t kBoxHeaderBytes = 8;
+    for (size_t at = 0; at < kLastProbeBytes && FillHead(at + kBoxHeaderBytes);) {
+        const std::string_view type(reinterpret_cast<const char*>(&head_[at + 4]), 4);
+        if (type == "moov" || type == "mdat") return type == "mdat";
+        size_t bytes = 0;
+        for (size_t i = 0; i < 4; ++i) bytes = bytes << 8 | head_[at + i];
+        at += std::max(bytes, kBoxHeaderBytes);
+    }
+    return false;
+}
+
 int CStreamDecoder::ReadBytes(std::span<uint8_t> buffer) {
     if (head_.empty()) return source_(buffer);
     const auto count = static_cast<int>(std::min(buffer.size(), head_.size()));
@@ -177,6 +194,8 @@ int CStreamDecoder::ReadBytes(std::span<uint8_t> buffer) {
 }
 
 bool CStreamDecoder::OpenContainer(const AVInputFormat& container) {
+    const bool isMp4 = container.name == kMp4;
+    if (isMp4 && HasIndexAtEnd()) return Fail(kIndexAtEnd);
     const auto read = [](void* self, uint8_t* buffer, int size) {
         CStreamDecoder& decoder = *static_cast<CStreamDecoder*>(self);
         if (decoder.bytesSinceSound_ >= kMostBytesWithoutSound) return AVERROR_EOF;
@@ -193,8 +212,14 @@ bool CStreamDecoder::OpenContainer(const AVInputFormat& container) {
     demuxer_->pb = input_;
     demuxer_->flags |= AVFMT_FLAG_CUSTOM_IO;
     demuxer_->max_index_size = kInputBufferBytes;  // nobody seeks, and it plays for months
+    if (isMp4) demuxer_->max_streams = kMostMp4Streams;
     if (std::string_view(container.name) == "ogg") demuxer_->max_streams = kMostOggStreams;
-    return av_->avformat_open_input(&demuxer_, "", &container, nullptr) >= 0 || Fail(kBadContainer);
+    // Those of MP4 cut some milliseconds off the beginning, and could keep the demuxer busy for hours.
+    AVDictionary* options = nullptr;
+    av_->av_dict_set(&options, "ignore_editlist", "1", 0);
+    const bool isOpen = av_->avformat_open_input(&demuxer_, "", &container, &options) >= 0;
+    av_->av_dict_free(&options);
+    return isOpen || Fail(kBadContainer);
 }
 
 // The first packet of a known codec chooses the track. Only then has the demuxer seen which MPEG layer it is.

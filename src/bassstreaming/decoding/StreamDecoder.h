@@ -19,8 +19,8 @@ namespace bassstreaming {
 
 struct StreamLibrary;
 
-// Turns the bytes of an MPEG, AAC, Ogg or FLAC stream into audio. FFmpeg gets these bytes and nothing else: no address,
-// and none of its demuxers that could open one. For one thread.
+// Turns the bytes of an MPEG, AAC, MP4, Ogg or FLAC stream into audio. FFmpeg gets these bytes and nothing else: no
+// address, and none of its demuxers that would open one. For one thread.
 class CStreamDecoder {
 public:
     using ByteSource = std::function<int(std::span<uint8_t>)>;  // waits for at least one byte; 0 at the end
@@ -44,6 +44,7 @@ private:
     bool FillHead(size_t bytes);
     bool SkipTags();
     const AVInputFormat* ProbeContainer();
+    bool HasIndexAtEnd();
     bool OpenContainer(const AVInputFormat& container);
     bool OpenCodec();
     int ReadBytes(std::span<uint8_t> buffer);

@@ -7,7 +7,7 @@ extern "C" {
 
 // clang-format off
 #define STREAM_LIBRARY_FUNCTIONS(F) \
-    F(av_dict_free) F(av_dict_get) F(av_frame_alloc) F(av_frame_free) F(av_free) F(av_get_packed_sample_fmt) \
+    F(av_dict_free) F(av_dict_get) F(av_dict_set) F(av_frame_alloc) F(av_frame_free) F(av_free) F(av_get_packed_sample_fmt) \
     F(av_malloc) F(av_max_alloc) F(av_packet_alloc) F(av_packet_free) F(av_packet_unref) F(av_probe_input_format3) F(av_read_frame) \
     F(av_log_set_level) F(avcodec_alloc_context3) F(avcodec_find_decoder) F(avcodec_free_context) F(avcodec_open2) \
     F(avcodec_parameters_to_context) F(avcodec_receive_frame) F(avcodec_send_packet) \

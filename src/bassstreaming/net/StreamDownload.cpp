@@ -26,10 +26,16 @@ CStreamDownload::CStreamDownload(CSimpleThread& thread, const StreamRequest& req
     http_.AddHeader("Icy-MetaData: 1");
 }
 
+bool CStreamDownload::FindServer() {
+    http_.Connect(address_, 0, "GET");
+    return RunUntil([this] { return !http_.IsResolving(); });
+}
+
 bool CStreamDownload::Open() {
     CWebAddress address = address_;
     for (int depth = 0; depth <= kMostNestedPlaylists; ++depth) {
-        if (!Request(address)) return false;
+        if (depth > 0) http_.Connect(address, 0, "GET");
+        if (!AwaitReply()) return false;
         if (!IsPlaylist(address)) return true;
         const std::string playlist = ReadText(kLongestPlaylistBytes);
         const bool isSegmented = playlist.find("#EXT-X-") != std::string::npos;  // HLS: its entries last seconds
@@ -41,8 +47,7 @@ bool CStreamDownload::Open() {
     return false;
 }
 
-bool CStreamDownload::Request(const CWebAddress& address) {
-    http_.Connect(address, 0, "GET");
+bool CStreamDownload::AwaitReply() {
     if (!RunUntil([this] { return http_.GetStatus() == CHttpGet::Status::Body; })) return false;
     headers_ = ReadStreamHeaders(http_.GetHeaders());
     bytesToMetadata_ = headers_.metadataInterval;

@@ -26,6 +26,7 @@ public:
     using TitleHandler = std::function<void(const std::string&)>;
     CStreamDownload(CSimpleThread& thread, const StreamRequest& request, TitleHandler onTitle);
 
+    [[nodiscard]] bool FindServer();  // by its name; comes first
     [[nodiscard]] bool Open();
     const StreamHeaders& GetHeaders() const { return headers_; }
 
@@ -35,7 +36,7 @@ public:
     const std::string& GetError() const { return error_; }  // empty after an orderly end
 
 private:
-    bool Request(const CWebAddress& address);
+    bool AwaitReply();
     bool IsPlaylist(const CWebAddress& address) const;
     std::string ReadText(size_t maxBytes);
     bool ReadMetadata();

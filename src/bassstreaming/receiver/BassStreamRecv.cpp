@@ -18,7 +18,7 @@ using platform::TickMs;
 
 constexpr int kHighestPriority = 2;
 constexpr uint32_t kIdleWaitMs = 10000, kReadWaitMs = 250, kOpenPollMs = 20, kHoldWaitMs = 100;
-constexpr uint32_t kAnswerLimitMs = 5000, kImpatientLimitMs = 2000, kOpenLimitMs = 15000, kShortestDataLimitMs = 3000;
+constexpr uint32_t kAnswerLimitMs = 5000, kImpatientLimitMs = 3000, kOpenLimitMs = 15000, kShortestDataLimitMs = 3000;
 constexpr uint32_t kRetryPauseMs = 2750, kTooSlowMs = 10000;
 constexpr int kLoggedAttempts = 5;
 constexpr int kLowestRateHz = 7350, kHighestRateHz = 384000;
@@ -224,12 +224,12 @@ void CBassStreamRecv::TryUrl(const std::string& url) {
 }
 
 std::optional<std::string> CBassStreamRecv::AwaitOpen(const CNetStream& stream) {
-    const TickMs start = TickCount();
     const bool isHurried = isImpatient_ && attempts_ + 1 < std::ssize(urls_);
     const uint32_t answerLimitMs = isHurried ? kImpatientLimitMs : kAnswerLimitMs;
     for (auto state = stream.GetState(); state != CNetStream::State::Open; state = stream.GetState()) {
         if (state == CNetStream::State::Failed) return stream.GetError();
-        const uint32_t limitMs = state == CNetStream::State::Connecting ? answerLimitMs : kOpenLimitMs;
+        const TickMs start = stream.GetStateStart();
+        const uint32_t limitMs = state == CNetStream::State::Probing ? kOpenLimitMs : answerLimitMs;
         if (TickCount() - start >= limitMs || !Wait(kOpenPollMs)) return "Connection timeout";
     }
     const StreamFormat& format = stream.GetFormat();

@@ -70,7 +70,7 @@ public:
     void SetBindAddress(const std::string& text);  // see ResolveBindAddress
     void SetDesiredFill(int frames);
     void SetGain(float gainDb) { gain_.SetGainDb(gainDb); }
-    void SetImpatient(bool on) { isImpatient_ = on; }  // goes on after 2 s if an address is still untried
+    void SetImpatient(bool on) { isImpatient_ = on; }  // goes on after 3 s if an address is still untried
     void SetHold(bool on) { isHeld_ = on; }            // disconnects, and waits before the next attempt
     void SetSilenceThreshold(int level) { silenceThreshold_ = level; }  // in the units of CRmsDetector
     void ResetUnderrunCount() { underruns_ = 0; }

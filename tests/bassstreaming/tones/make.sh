@@ -6,6 +6,7 @@ chain() { for title in One Two; do tone "$1" 0.5 "${@:2}" -metadata ARTIST=Zoë 
 tone 44100 1 -c:a libmp3lame -b:a 64k -write_xing 0 -id3v2_version 0 -f mp3 > tone.mp3
 tone 48000 1 -c:a mp2 -b:a 64k -f mp2 > tone.mp2
 tone 32000 1 -c:a aac -b:a 48k -f adts > tone.aac
+ffmpeg -v error -y -i tone.aac -c copy -movflags +faststart tone.m4a
 tone 8000 1 -c:a flac -sample_fmt s16 -f flac > tone.flac
 chain 44100 -c:a libvorbis > vorbis.ogg
 chain 48000 -c:a libopus -b:a 48k > opus.ogg

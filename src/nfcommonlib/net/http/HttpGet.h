@@ -29,6 +29,7 @@ public:
     // Complete once all of the body was handed out or waits in GetAvailable.
     Result Run();
     Status GetStatus() const;
+    bool IsResolving() const { return connection_ && connection_->GetState() == CAsyncTcpConnection::State::Resolving; }
 
     int GetReplyCode() const;  // 0 without one
     const std::string& GetReplyLine() const { return replyLine_; }
