@@ -221,7 +221,7 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
             OnKey(GM_KEYUP, event);
             break;
         case Kind::Character:
-            if (!OpenMenu::TakesCharacter(event.character))
+            if (!OpenMenu::TakesCharacter(event.character) && input.blockCount == 0)
                 Notify(GM_CHAR, static_cast<unsigned char>(event.character), &event.key);
             break;
         case Kind::Activated:
@@ -265,6 +265,7 @@ void CWindowCore::OnKey(WindowCode code, const DesktopEvent& event) {
         return;
     }
     if (code == GM_KEYDOWN) OfferKeyToModalLoop(event.key);
+    if (code == GM_KEYDOWN && input.blockCount > 0) return;  // a modal box is asking
     Notify(code, event.key.key, &event.key);
 }
 

@@ -98,7 +98,13 @@ void CNfTcpClientThread::OnDisconnected() {
     RequestStop();  // so that the engine sees the end too
     const NfTcpLinkState state = status_.GetState();
     if (state == NfTcpLinkState::Connecting) status_.Fail(NfTcpLinkError::NoConnection, "No Connection");
-    if (state == NfTcpLinkState::Handshaking) status_.Fail(NfTcpLinkError::NoConnection, "Connection Lost");
+    if (state == NfTcpLinkState::Handshaking) {
+        // An engine without a free place hangs up before it says anything.
+        status_.Fail(NfTcpLinkError::NoConnection,
+                     hasServerInfo_ ? "Connection Lost"
+                                    : "The unit has hung up. Perhaps too many others are connected:\n"
+                                      "\"Remote Clients\" in its configuration says how many it lets in.");
+    }
     status_.End();
     DebugPrintf("DISCONNECTING\n");
     for (CUtilityTimer& timer : timers_) timer.Stop();

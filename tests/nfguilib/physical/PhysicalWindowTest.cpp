@@ -201,7 +201,7 @@ TEST_F(PhysicalWindow, ModalBlocksAddUpAndTheSessionsEndReachesThrough) {
     desktop.After(200, [&] { desktop.LogOut(); });
     EXPECT_FALSE(RunModalLoop([] { return false; }, [&](const KeyRecord& key) { keys.push_back(key.key); }));
     EXPECT_THAT(keys, ElementsAre(kKeyEscape));
-    EXPECT_THAT(owner.TakeCodes(), ElementsAre(GM_KEYDOWN, GM_CHAR, GM_KEYUP, GM_ENDSESSION));
+    EXPECT_THAT(owner.TakeCodes(), ElementsAre(GM_KEYUP, GM_ENDSESSION));
     EXPECT_EQ(RunMessageLoop(), 0);
     window.Destroy();
     lower.reset();

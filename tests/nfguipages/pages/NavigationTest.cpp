@@ -80,6 +80,19 @@ TEST_F(Navigation, MenusLeadDownAndCrumbsUp) {
     EXPECT_EQ(cores.states[0].index, 1);
 }
 
+TEST_F(Navigation, MenuButtonsStayLowOnAWideScreen) {
+    Resize({1280, 800});
+    cores.states[0].index = 0;
+    OnNavigated();
+    Settle();
+    Click(pageRect.Centre() + Point{-400, 100});
+    Settle();
+    ASSERT_EQ(page->GetKind(), PageKind::Menu) << "nothing is there";
+    Click(pageRect.Centre() + Point{-400, 50});
+    Settle();
+    EXPECT_EQ(page->GetTitle().Get(0), "input");
+}
+
 TEST_F(Navigation, TheHistoryHoldsEachPageOnce) {
     for (const int index : {0, 1, 0}) Visit(index);
     EXPECT_EQ(History(), " station >input");

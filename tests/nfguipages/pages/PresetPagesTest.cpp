@@ -74,9 +74,11 @@ TEST_F(PresetPages, LoadChangeCompareAndRecall) {
 
 TEST_F(PresetPages, TheListFollowsTheFilterAndOnlyOwnPresetsAreDeleted) {
     Open(Describe(PageKind::Load));
+    Click(RowOf("Jazz"));
     tree.GetProcessor().SavePresetWithFlag("Mine", false);
     desktop.RunPending();
     EXPECT_THAT(Listed(), ElementsAre("Jazz", "Mine", "Rock"));
+    EXPECT_EQ(List().GetSelectedIndex(), 0);  // what somebody has chosen stays
     for (const auto& [name, agree] : {std::pair{"Jazz", true}, {"Mine", false}}) {
         Click(RowOf(name));
         AnswerBox(agree);

@@ -8,6 +8,12 @@ namespace {
 constexpr int kInsetPixels = 15;
 constexpr int kTallestButton = 130;  // at 96 dpi
 
+// Above the buttons, and as much below them, so that none is taller than that.
+int GetSpareHeight(const CSelectorParams& params, int count) {
+    const SelectorGrid grid = FitGrid(params, count);
+    return grid.fits ? std::max(params.rect.height - grid.rows * CDPI::Scaled(kTallestButton), 0) / 2 : 0;
+}
+
 }  // namespace
 
 void CVoDivPage_Menu::Create(const CVoDivPageCreateParams& params) {
@@ -27,9 +33,10 @@ void CVoDivPage_Menu::Layout(const Rect& area, bool /*first*/) {
     params.maxGridRows = 16;
     params.allowTallGrid = true;
     params.rect = isInset ? area.Shrunk(Insets::All(kInsetPixels)) : area;
-    const SelectorGrid grid = FitGrid(params, static_cast<int>(choices_.items.size()));
-    const int spare = grid.fits ? std::max(params.rect.height - grid.rows * CDPI::Scaled(kTallestButton), 0) / 2 : 0;
-    params.rect = params.rect.Shrunk({0, spare, 0, spare});
+    // In a lower rectangle fewer rows may do, which leaves more to spare.
+    while (const int spare = GetSpareHeight(params, static_cast<int>(choices_.items.size()))) {
+        params.rect = params.rect.Shrunk({0, spare, 0, spare});
+    }
     if (!choices_.items.empty()) selector_->Update(choices_, false);
 }
 
