@@ -14,7 +14,7 @@ class CTrevoClipParamsNf;
 struct GeneratorClipSettings;
 
 // What the operator sets of the stereo generator's final clipper. The engine starts with these defaults; those of
-// GeneratorClipSettings differ, and count only where the generator runs without parameters, as in its tests.
+// GeneratorClipSettings differ, and count only where the clipper runs without parameters, as in its tests.
 struct TrevoClipValues {
     bool sparklingHighs = true;
     bool phatMids = false;

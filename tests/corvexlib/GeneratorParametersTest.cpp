@@ -6,6 +6,7 @@
 #include "nfcommonlib/logs/LogMgr.h"
 #include "nfcommonlib/net/RawPeer.h"
 #include "stereogen/DenseProgramme.h"
+#include "stereogen/EngineSettings.h"
 #include "stereogen/base/StGenAssert.h"
 #include "stereogen/base/StGenLastError.h"
 #include "stereogen/clip/ChainBlockBench.h"
@@ -80,6 +81,19 @@ TEST(GeneratorParameters, EachReachesItsField) {
         engine.Set(c.core, c.key, c.text);
         engine.Play(0.01);
         EXPECT_NEAR(c.read(engine.GetSettings()), c.expected, 0.001) << c.key << " " << c.text;
+    }
+}
+
+TEST(GeneratorParameters, BeginAsTheGeneratorsOwnTestsDo) {
+    using Clip = GeneratorClipSettings;
+    CEngineBench engine;
+    const ChainSettings begun = engine.GetSettings().chain;
+    ChainSettings tested;
+    SetAsTheEngine(tested);
+    EXPECT_EQ(begun.pre_emphasis.mode, tested.pre_emphasis.mode);
+    for (const auto field : {&Clip::protection_threshold, &Clip::clip_threshold, &Clip::punch_threshold,
+                             &Clip::punch_duration, &Clip::bass_shape_strength, &Clip::bass_shape_frequency}) {
+        EXPECT_NEAR(begun.clip.*field / tested.clip.*field, 1, 0.001) << tested.clip.*field;
     }
 }
 

@@ -12,6 +12,13 @@ namespace {
 
 constexpr const char* kUnnamedPlace = "def";
 
+// The thread sanitizer learns the order of locks from those calls alone that may wait.
+#ifdef __SANITIZE_THREAD__
+constexpr bool kTriesFirst = false;
+#else
+constexpr bool kTriesFirst = true;
+#endif
+
 const char* PlaceText(const char* where) {
     return where ? where : kUnnamedPlace;
 }
@@ -67,7 +74,7 @@ CSimpleMutex::~CSimpleMutex() {
 
 void CSimpleMutex::Lock(const char* where) {
     const char* const place = PlaceText(where);
-    if (!mutex_.try_lock()) {
+    if (!kTriesFirst || !mutex_.try_lock()) {
         BeginWait(place);
         if (monitored_ && IsDeadlockMonitoring()) {
             LockMonitored(place);
@@ -112,7 +119,7 @@ CSimpleCritSec::~CSimpleCritSec() {
 }
 
 void CSimpleCritSec::Lock(const char* where) {
-    if (!mutex_.try_lock()) {
+    if (!kTriesFirst || !mutex_.try_lock()) {
         BeginWait(where);
         mutex_.lock();
         EndWait();

@@ -6,7 +6,8 @@
 #include "stereogen/clip/rf/SpectralFilterModule.h"
 #include "stereogen/settings/GeneratorClipSettings.h"
 
-// Blocks on their way through a final clipper, as the chain sets it up for a composite with 9 % pilot.
+// Blocks on their way through a final clipper, as the chain sets it up for a composite with 9 % pilot. Its settings are
+// not the engine's (EngineSettings.h), whose bass ceilings lie too near to each other to show every change.
 struct ClipBench : ChainBlockBench {
     ClipBench() {
         encoder.settings.pilot_level = 9;

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include "stereogen/EngineSettings.h"
 #include "stereogen/feed/StGenState.h"
 #include "stereogen/rds/RdsInterface.h"
 #include "support/Signals.h"
@@ -22,7 +23,10 @@ public:
     explicit GeneratorBench(int workers = 0, float inputRate = 48000, const StGenCreateInfo& info = {})
         : rate_(inputRate) {
         if (!StGen_CreateInstance(handle_, info)) throw std::runtime_error("no generator");
-        Change([&](StGenSettings& settings) { settings.set_up({.worker_threads = workers}); });
+        Change([&](StGenSettings& settings) {
+            settings.set_up({.worker_threads = workers});
+            SetAsTheEngine(settings.chain);
+        });
         // Nothing that depends on the time of day.
         StGen_SetPsText(State().rds, "TEST", true);
         StGen_SetClockTimeEnabled(State().rds, false);

@@ -109,7 +109,7 @@ TEST(Generator, KeepsTheChannelsApartForASynchronousReceiver) {
         difference[difference.size() - 192000 + i] *= static_cast<float>(2 * std::sin(2 * phase));
     }
     const std::complex<double> sum = Line(output, 192000, 1000), side = Line(difference, 192000, 1000);
-    EXPECT_NEAR(std::abs(sum + side), 0.1, 0.001);
+    EXPECT_NEAR(std::abs(sum + side), 0.1047, 0.001);
     EXPECT_LT(Db(std::abs(sum - side) / std::abs(sum + side)), -60);
 }
 
@@ -185,7 +185,7 @@ TEST(Generator, HoldsDenseProgrammeAtFullModulationByClippingIt) {
         });
         const std::vector<StereoFrame> output = bench.Run(1, Dense(4));
         const StGenClipLevels levels = bench.State().TakeClipLevels();
-        EXPECT_EQ(levels.reduction[1] < 0.9 && levels.bassLow[1] < 0.7, clipper);
+        EXPECT_EQ(levels.reduction[1] < 0.9 && levels.bassLow[1] < 0.8, clipper);
         std::vector<float> composite;
         for (const StereoFrame& frame : output) composite.push_back(frame.real());
         return composite;
@@ -239,8 +239,8 @@ TEST(Generator, SpectrumLimiterLowersOnlyWhatLeavesTheRfMask) {
         });
         return bench.Run(1.2, Tone(12000, level, -level));
     };
-    EXPECT_EQ(run(true, 0.2), run(false, 0.2));
-    EXPECT_LT(std::abs(Line(run(true, 0.9), 192000, 50000)), 0.95 * std::abs(Line(run(false, 0.9), 192000, 50000)));
+    EXPECT_EQ(run(true, 0.05), run(false, 0.05));
+    EXPECT_LT(std::abs(Line(run(true, 0.23), 192000, 50000)), 0.95 * std::abs(Line(run(false, 0.23), 192000, 50000)));
 }
 
 TEST(Generator, TakesSettingsFromOtherThreadsWhileItRuns) {

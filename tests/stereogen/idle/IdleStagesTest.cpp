@@ -201,6 +201,7 @@ TEST(IdleStages, KeepAQuietToneThroughStagesThatAreNormallyOff) {
     };
     for (const Case& c : cases) {
         GeneratorBench bench(0, c.rate);
+        bench.Change([](StGenSettings& s) { s.chain.pre_emphasis.mode = EmphasisSettings::kNone; });
         bench.Change(c.change);
         const auto output = bench.Run(1.3, Tone(1000, 0.1, 0));
         const int rate = static_cast<int>(bench.outputRate);
