@@ -1,7 +1,5 @@
 #include "stereogen/rds/uecp/UecpLineReader.h"
 
-#include <algorithm>
-#include <cctype>
 #include <utility>
 
 #include "platform/text/TextCodec.h"
@@ -11,16 +9,16 @@ namespace {
 
 constexpr size_t kLongestLine = 8300;
 
-// Whether the next command begins here, though the line before it has no end. "PS I love you" can also be a title that
-// comes as a piece of its own, and "di " the rest of "Verdi ". Such words stand behind a blank, or have small letters.
+// Whether the next command begins here, though the line before it has no end. The rest of a text can look like one:
+// behind "RT=SAN", "TA CLAUS" would switch car radios over to traffic news. But no text has "PS=" in it, and a client
+// writes all its commands alike, with the same separator and in the same case.
 bool IsNextCommand(std::string_view line, std::string_view piece) {
     constexpr std::string_view kSeparators = "= :";
-    if (line.find_first_of(kSeparators) == line.npos) return false;  // cut within its first word
-    const auto isOfWord = [](uint8_t c) { return std::isalnum(c) || c == '_' || c == '+'; };
-    const auto wordEnd = std::ranges::find_if_not(piece, isOfWord);
-    const bool isSetting = wordEnd - piece.begin() > 1 && wordEnd != piece.end() && *wordEnd == '=';
-    const bool isInText = kSeparators.find(line.back()) != kSeparators.npos || piece >= "a";
-    return isSetting || (!isInText && UecpTextCommands::IsCommand(piece));
+    const size_t wordEnd = line.find_first_of(kSeparators);
+    if (wordEnd == line.npos || !UecpTextCommands::IsCommand(piece)) return false;  // "D" and "PS=" are one word
+    const char separator = piece[piece.find_first_of(kSeparators)];
+    const bool isAlike = separator == line[wordEnd] && (piece[0] >= 'a') == (line[0] >= 'a');
+    return separator == '=' || isAlike;
 }
 
 }  // namespace
