@@ -35,7 +35,7 @@ std::optional<std::string> FindSetValue(const std::string& query) {
     const size_t found = lower.find("&set=");
     if (found == lower.npos) return std::nullopt;
     std::string value = query.substr(found + 4);
-    if (value.starts_with('"') && value.ends_with('"')) value = StripQuotes(value);
+    if (value.starts_with('"') && value.ends_with('"')) value = Unquote(value);
     std::replace(value.begin(), value.end(), '+', ' ');
     return platform::TextFromOutside(UrlDecode(value));
 }

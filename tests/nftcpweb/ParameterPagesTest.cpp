@@ -56,7 +56,7 @@ TEST_F(ParameterPages, SetAndReadAsTheAddressSays) {
         {"/parameter/CVX/io/name?reset=1", 200, "name==<b>\"A\"</b>", "95 0 1 A"},
         {"/parameter/CVX/io/name?set=a+b%21", 200, "name==<b>\"a b!\"</b>", "95 0 1 a b!"},
         {"/parameter/CVX/io/name?set=a+\"b\"", 200, "Success", "95 0 1 a \"b\""},
-        {"/parameter/CVX/io/name?set=\"a+b\"", 200, "Success", "95 0 1 a b"},
+        {"/parameter/CVX/io/name?set=\"\"a\"+b\"", 200, "Success", "95 0 1 \"a\" b"},
         {"/parameter/CVX/io/name=a=b%3f//..", 200, "Success", "95 0 1 a=b?//.."},
         {"/parameter/CVX/io/name?set=M%C3%BCnchen", 200, "Success", "95 0 1 M\xFCnchen"},
         {"/parameter/CVX/io/name?set=P%C5%99%C3%AD", 200, "name==<b>\"P&#345;\xED\"</b>",
