@@ -10,7 +10,7 @@
 namespace {
 
 constexpr char kNew[] = "restore_new/", kOld[] = "restore_old/", kOlder[] = "restore_older/";
-constexpr int kMostOlder = 30;                      // a standby may get the main unit's settings each night
+constexpr int kMostOlder = 15;                      // somebody may try all twelve automatic backups in one night
 constexpr char kJournal[] = "restore_journal.txt";  // a line for each file: one of these marks, and its name
 constexpr char kReplaced = '=', kAdded = '+';
 
@@ -28,13 +28,17 @@ bool Clear(const std::string& folder) {
     return !platform::FolderExists(folder) || platform::RemoveFolderTree(folder);
 }
 
-// What the unit had before an earlier exchange may be nowhere else. It goes only where the disk has no place for it.
+// What the unit had before an earlier exchange may be nowhere else. The latest is "1", and only the last one goes.
 bool KeepOld(const std::string& home) {
     if (!platform::FolderExists(home + kOld)) return true;
-    int number = 1;
-    while (platform::FolderExists(home + kOlder + std::to_string(number))) ++number;
-    if (number > kMostOlder && Clear(home + kOlder)) number = 1;
-    return Move(home + kOld, home + kOlder + std::to_string(number)) || Clear(home + kOld);
+    const auto older = [&home](int number) { return home + kOlder + std::to_string(number); };
+    int place = 1;
+    while (place < kMostOlder && platform::FolderExists(older(place))) ++place;
+    if (!Clear(older(place))) return false;
+    for (; place > 1; --place) {
+        if (!Move(older(place - 1), older(place))) return false;
+    }
+    return Move(home + kOld, older(1));
 }
 
 // Settings hold passwords, so all are for the engine's eyes only.
@@ -61,7 +65,7 @@ void Undo(const std::string& home, const std::string& journal) {
             isUndone = platform::DeleteFile(home + name) && isUndone;
         }
     }
-    if (isUndone) EndJournal(home);
+    if (isUndone && EndJournal(home)) Clear(home + kOld);  // only empty folders are left there
     Clear(home + kNew);
 }
 
@@ -81,14 +85,11 @@ bool ExchangeFiles(const std::string& homeFolder, const BackupFiles& files,
         journal += (platform::FileExists(home + name) ? kReplaced : kAdded) + name + "\n";
 
     const auto write = [&](const BackupFile& file) { return WriteNew(home + kNew + file.name, file.content); };
-    const auto writeAll = [&] { return std::ranges::all_of(files, write); };
     const auto putAside = [&](const std::string& name) {
         return !platform::FileExists(home + name) || Move(home + name, home + kOld + name);
     };
     const auto putInPlace = [&](const BackupFile& file) { return Move(home + kNew + file.name, home + file.name); };
-    // A full disk may have room either for the new files or for those of earlier exchanges.
-    const bool isWritten = writeAll() || (Clear(home + kOlder) && writeAll());
-    const bool isDone = isWritten && platform::WriteWholeFile(home + kJournal, journal) &&
+    const bool isDone = std::ranges::all_of(files, write) && platform::WriteWholeFile(home + kJournal, journal) &&
                         std::ranges::all_of(names, putAside) && std::ranges::all_of(files, putInPlace) &&
                         EndJournal(home);
     if (!isDone) Undo(home, journal);

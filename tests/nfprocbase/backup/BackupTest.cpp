@@ -231,15 +231,19 @@ TEST_F(Backup, RestoreThatFailsHalfWayPutsAllBackAndSavingGoesOn) {
     const auto outcome =
         store.ReadBackup(Zip({{kSettings, "[Sys]\n"}, {"presets/New.amx", "x"}, {"tasks/a.task", "x"}}), {});
     EXPECT_EQ(outcome.text, "Error writing file");
-    EXPECT_FALSE(outcome.isGood || isSavingHeld);
+    EXPECT_FALSE(outcome.isGood || isSavingHeld || platform::FolderExists("restore_old"));
     EXPECT_EQ(ListAll(), before);
 }
 
-TEST_F(Backup, SecondRestoreKeepsWhatTheUnitHadBeforeTheFirst) {
-    const std::string wrong = Zip({{kSettings, "[Sys]\n"}, {"presets/Mine.amx", "wrong"}});
-    for (int i = 0; i < 3; ++i) EXPECT_TRUE(store.ReadBackup(wrong, {}).isGood);
-    EXPECT_EQ(Read("restore_older/1/presets/Mine.amx"), "old");
-    EXPECT_EQ(Read("restore_old/presets/Mine.amx"), "wrong");
+TEST_F(Backup, KeepsWhatEarlierRestoresHaveReplacedAndDropsOnlyTheOldest) {
+    const auto kept = [](const std::string& folder) { return Read(folder + "/presets/Mine.amx"); };
+    for (int i = 1; i <= 20; ++i) {
+        const BackupFiles files = {{kSettings, "[Sys]\n"}, {"presets/Mine.amx", std::to_string(i)}};
+        EXPECT_TRUE(store.ReadBackup(Zip(files), {}).isGood);
+        if (i == 13) EXPECT_EQ(kept("restore_older/12"), "old");
+    }
+    EXPECT_EQ(kept("restore_old") + " " + kept("restore_older/1") + " " + kept("restore_older/15"), "19 18 4");
+    EXPECT_EQ(platform::ListFolder("restore_older").size(), 15U);
 }
 
 TEST_F(Backup, RestoreThatWasCutOffIsUndoneAtTheNextStart) {
