@@ -138,16 +138,14 @@ bool COutputRing::AwaitNextBlock(uint32_t timeoutMs) {
 void COutputRing::SkipLostRounds() {
     if (!ring_.IsReady()) return;
     const int length = ring_.GetHeader()->ringLength;
-    const int64_t behind = inputFrame_ - (fedFrames_ - firstFrame_);
-    firstFrame_ -= behind / length * length;
+    firstFrame_ -= CountWaiting() / length * length;
 }
 
 bool COutputRing::TakePiece() {
     SkipLostRounds();
-    if (!ring_.BeginProcess()) {
-        isTooSlow_ = false;  // nothing waits any longer
-        return false;
-    }
+    if (!ring_.BeginProcess()) return false;
+    // No more than when the generator is in time: leaving that out would only make a hole.
+    if (CountWaiting() <= generatorDelay_ + ring_.GetProcessBlockSize()) isTooSlow_ = false;
     for (const int row : {kLeft, kRight, kExternal1, kExternal2}) {
         CopyOut(ring_.GetProcessPointers()[row], piece_.rows[row], ring_.GetProcessBlockSize() * kWordsPerFrame[row]);
     }
@@ -156,8 +154,7 @@ bool COutputRing::TakePiece() {
 
 // Unless the audio thread has come round meanwhile and put new programme there.
 void COutputRing::ReturnPiece(bool wasForGenerator) {
-    const int64_t behind = inputFrame_ - (fedFrames_ - firstFrame_);
-    if (behind + blockFrames_ <= ring_.GetHeader()->ringLength) {
+    if (CountWaiting() + blockFrames_ <= ring_.GetHeader()->ringLength) {
         for (const int row : {kLeft, kRight}) {
             CopyIn(piece_.rows[row], ring_.GetProcessPointers()[row], ring_.GetProcessBlockSize());
         }

@@ -14,7 +14,7 @@
 // the audio thread puts in here comes out a fixed latency later, together with the composite that was made of it.
 //
 // The audio thread waits for nobody. Composite that comes too late is silence. A generator that is late for a while on
-// end leaves out all the programme that waits for it, since it might never make up for it.
+// end leaves out the programme that waits for it, but for the newest step, since it might never make up for it.
 //
 // The composite inputs travel with the programme, since the generator may take its RDS from them.
 //
@@ -78,6 +78,7 @@ private:
 
     bool IsComplete(int64_t endFrame) const { return endFrame <= 0 || endFrame * kCompositeFactor <= completeSamples_; }
     void CountLateBlock(int64_t endFrame);
+    int64_t CountWaiting() const { return inputFrame_ - (fedFrames_ - firstFrame_); }  // with the piece in work
     void SkipLostRounds();
     bool TakePiece();
     void ReturnPiece(bool wasForGenerator);

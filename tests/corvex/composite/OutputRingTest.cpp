@@ -108,15 +108,16 @@ TEST(OutputRing, ProgrammeLeavesWithItsComposite) {
 }
 
 // The engine's generator works on blocks of two steps. It gets 2048 frames of time for that, and latency has nothing
-// else in it than what a device's blocks make inevitable.
+// else in it than what a device's blocks make inevitable. If it needs longer and yet keeps up, it gets all programme
+// too: only more latency can help, and each piece left out would be one more hole.
 TEST(OutputRing, GivesTheGeneratorItsTime) {
     constexpr int kStep = 2560, kWorkFrames = 2048;
     const std::vector<std::complex<float>> composite(kStep * COutputRing::kCompositeFactor);
     const std::vector<float> pilot(composite.size());
     COutputRing ring;
-    int64_t now = 0, fed = 0;
+    int64_t now = 0, fed = 0, leftOut = 0;
     std::deque<int64_t> deliveries;
-    for (const int blockFrames : {256, 240, 64, 512, 1024, 2048, 256}) {
+    const auto run = [&](int blockFrames, int workFrames) {
         ASSERT_TRUE(ring.Restart(blockFrames, kStep));
         EXPECT_LT(ring.GetLatency(), 2 * kStep + kWorkFrames + std::max(2 * blockFrames, 1024)) << blockFrames;
         for (const int64_t end = now + 300000; now < end;) {
@@ -127,15 +128,23 @@ TEST(OutputRing, GivesTheGeneratorItsTime) {
                 ring.AddComposite(composite.data(), pilot.data(), static_cast<int>(composite.size()));
             }
             (void)ring.TakeOutput();
-            const auto feed = [&](int32_t* const*, int frames, bool) {
-                fed += frames;
-                if (fed % kStep < frames) deliveries.push_back(now + kWorkFrames);
+            const auto feed = [&](int32_t* const*, int frames, bool isForGenerator) {
+                (isForGenerator ? fed : leftOut) += frames;
+                if (isForGenerator && fed % kStep < frames) deliveries.push_back(now + workFrames);
             };
-            while (ring.IsGeneratorDue() && ring.ProcessNext(feed)) {
-            }
+            for (bool isAwake = ring.IsGeneratorDue(); isAwake;) isAwake = ring.ProcessNext(feed);
         }
+    };
+    constexpr int kBlockFrames[] = {256, 240, 64, 512, 1024, 2048, 256};
+    for (const int blockFrames : kBlockFrames) {
+        run(blockFrames, kWorkFrames);
         EXPECT_EQ(ring.GetLateCount(), 0) << blockFrames;
     }
+    for (const int blockFrames : kBlockFrames) {
+        run(blockFrames, 2 * kWorkFrames);
+        EXPECT_EQ(leftOut, 0) << blockFrames;
+    }
+    EXPECT_GT(ring.GetLateCount(), 0);
 }
 
 TEST(OutputRing, LateCompositeIsSilenceAndCounts) {
