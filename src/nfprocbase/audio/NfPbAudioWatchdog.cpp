@@ -7,7 +7,7 @@ namespace {
 
 constexpr platform::TickMs kPassMs = 50;
 constexpr int32_t kGraceMs = 1000;
-constexpr int kLeastLooks = 3;  // after a pause of the whole machine a device has had no time to come back
+constexpr int kLeastLooks = 10;  // after a pause of the whole machine a device needs time to come back, too
 constexpr platform::TickMs kAfterRestartMs = 3000;  // more, for the device to come up
 
 // Below everything that plays, yet sure of its turn on a machine that is fully loaded.

@@ -59,9 +59,9 @@ TEST(AudioWatchdog, BlamesNoDeviceForAPauseOfTheMachine) {
     watchdog.Watch({&device});
     watchdog.CheckDevices(1000);
     device.isRunning = false;
-    for (const platform::TickMs now : {9000, 9050}) watchdog.CheckDevices(now);
+    for (platform::TickMs now = 9000; now < 9400; now += 50) watchdog.CheckDevices(now);
     EXPECT_EQ(device.restarts, 0);
-    watchdog.CheckDevices(9100);
+    for (platform::TickMs now = 9400; now < 9600; now += 50) watchdog.CheckDevices(now);
     EXPECT_EQ(device.restarts, 1) << "it did not come back either";
 }
 
