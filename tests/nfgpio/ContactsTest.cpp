@@ -1,4 +1,5 @@
 #include "GpioBench.h"
+#include "support/AllocationCounter.h"
 #include "support/WaitUntil.h"
 
 namespace {
@@ -88,6 +89,20 @@ TEST_F(Contacts, ChoicesFollowTheirNamesAndNeverSlipToANeighbour) {
 
     Engine().Set("gpi_A_action_sel=play");
     EXPECT_EQ(Engine().Shown("gpi_A_state1"), "HI: Do Nothing");
+}
+
+// After a save every contact and daypart asks for each preset, one after the other, and a station may have hundreds.
+TEST_F(Contacts, AskingForOnePresetDoesNotCopyThemAll) {
+    std::vector<CNfPresetEntry> presets(1000);
+    for (size_t i = 0; i < presets.size(); ++i) presets[i].name = "Morning show, " + std::to_string(i);
+    Engine().presets->SetEntries(presets);
+    nfgpio::CNfGpiAction_Preset action("preset", MakeTitle("Preset"), Engine().tree, 0, 0);
+    action.Bind();
+    const long before = AllocationCount();
+    EXPECT_EQ(action.GetChoiceCount(), 1001);
+    EXPECT_EQ(action.GetChoice(1000).GetIdentifier(), "Morning show, 999");
+    EXPECT_LT(AllocationCount() - before, 500);
+    action.Detach();
 }
 
 TEST_F(Contacts, RunScriptsAndGreyWhatTheyDrive) {

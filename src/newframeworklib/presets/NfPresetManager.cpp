@@ -39,13 +39,13 @@ CNfPresetManager::Entries CNfPresetManager::GetEntries() const {
 
 std::shared_ptr<const CNfPresetManager::Entries> CNfPresetManager::ShareEntries() const {
     const std::lock_guard guard(entriesLock_);
-    return entries_ ? entries_ : std::make_shared<const Entries>();
+    return entries_;
 }
 
 bool CNfPresetManager::SetEntries(std::vector<CNfPresetEntry> entries) {
     {
         const std::lock_guard guard(entriesLock_);
-        if (entries_ ? *entries_ == entries : entries.empty()) return false;
+        if (*entries_ == entries) return false;
         entries_ = std::make_shared<const Entries>(std::move(entries));
     }
     return true;

@@ -83,7 +83,7 @@ public:
     std::string GetName() const { return title.GetIdentifier(); }
     using Entries = std::vector<CNfPresetEntry>;
     Entries GetEntries() const;
-    std::shared_ptr<const Entries> ShareEntries() const;  // the list as it is now, never null; costs no copy
+    std::shared_ptr<const Entries> ShareEntries() const;  // without a copy; keep the pointer while you read
     std::vector<CNfCoreDescriptor*> GetCores() const;
 
     // False when the list was the same. Whoever replaces it tells the others.
@@ -101,5 +101,5 @@ protected:
 
 private:
     mutable std::mutex entriesLock_;  // readers do not wait for a load
-    std::shared_ptr<const Entries> entries_;
+    std::shared_ptr<const Entries> entries_ = std::make_shared<const Entries>();
 };
