@@ -660,8 +660,10 @@ void CNfProcBase::ProcBaseQuit() {
     const auto stopLimitMs = static_cast<uint32_t>(setup_.audioWatchdogStopMs);
     if (!RunWithin(stopLimitMs, [this] { StopAllAudio(); })) ForceTerminate("Audio watchdog stalled");
     if (!life_.IsFollowedByStart()) freezeGuard_.EndAllThreads();
+    log.Log(kLogDebug, "PrimeKill done");
     log.Log(kLogDebug, "StopMaintenanceTimers");
     timers_.StopMaintenanceTimers();
+    log.Log(kLogDebug, "DestroyGui");
     processorCard_.Stop();
     visitors_.Close();
     if (remote_) remote_->Stop();
@@ -746,8 +748,16 @@ void CNfProcBase::DestroyTree() {
         builder_.reset();
     }
     timeDate_.reset();
-    upkeep_.reset();
+    if (upkeep_) {
+        GetLog().Log(kLogDebug, "delete DevUpdate");
+        upkeep_.reset();
+        GetLog().Log(kLogDebug, "delete DevUpdate done");
+    }
     routings_.reset();
     pages_.reset();
-    remote_.reset();
+    if (remote_) {
+        remote_.reset();
+        GetLog().Log(kLogDebug, "pNfTcpServer deleted");
+        GetLog().Log(kLogDebug, "pNfConfigTcpServer deleted");
+    }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "newframeworklib/NfLog.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPresetManager.h"
 #include "newframeworklib/tree/NfParameterTable.h"
@@ -370,28 +371,35 @@ bool CNfPbConfig::FlushConfig(bool force) {
         return force || (delayMs != 0 && HasPassed(changeTime, now, delays * delayMs));
     };
 
+    const auto logStep = [this](const char* step) {
+        if (isQuitting_) NfLog(kLogDebug, "%s", step);  // the last line tells where a shutdown has hung
+    };
+
     bool wasWritten = force;
     if (mainBuilder_ &&
         (isDue(mainBuilder_->GetChangeTime()) || isDue(mainBuilder_->GetVolatileTime(), kVolatileDelays))) {
+        logStep("pNf->SaveState");
         WriteTree(*mainBuilder_);
         wasWritten = true;
     }
     if (builder_ && mayWriteConfig && isDue(builder_->GetChangeTime())) {
         DebugPrintf("NfCfg Flush...\n");
+        logStep("pNfCfg->SaveState");
         WriteTree(*builder_);
         wasWritten = true;
     }
 
     // A disk that refuses is asked again soon, whatever the delay: the alarm must not outlive the trouble.
     const bool mayRetry = now - lastAttempt_ > kRetryMs;
-    const auto save = [&](CVirtualPresetManager& files) {
+    const auto save = [&](CVirtualPresetManager& files, const char* step) {
         if (!wasWritten && !(files.HasFailed() ? mayRetry : isDue(files.GetChangeTime()))) return;
+        logStep(step);
         lastAttempt_ = now;
         files.SaveAll();
     };
-    save(*presetFiles_);
+    save(*presetFiles_, "pVPM->WriteToDisk");
     const bool isLeftAlone = configSavingBlocked_ && (isQuitting_ || !wasWritten);
-    if (mayWriteConfig && !isLeftAlone) save(*configFiles_);
+    if (mayWriteConfig && !isLeftAlone) save(*configFiles_, "pVPM_Config->WriteToDisk");
     return !IsSavingRefused();
 }
 

@@ -32,6 +32,17 @@ TEST_F(ProcessLife, StopRequestKeepsTheLastChange) {
     EXPECT_EQ(GetSavedLevel(), "42");
     EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 1);
     EXPECT_EQ(GetStates(), "Starting Running Ending Down ");
+
+    // An engineer reads from the last of them where a stop has hung.
+    const std::string log = GetLog();
+    size_t at = 0;
+    for (const char* const step :
+         {"PrimeKill done", "DestroyGui", "pNf->SaveState", "pNfCfg->SaveState", "pVPM->WriteToDisk",
+          "pVPM_Config->WriteToDisk", "Save State completed", "delete DevUpdate", "delete DevUpdate done",
+          "pNfTcpServer deleted", "pNfConfigTcpServer deleted"}) {
+        at = log.find(step, at);
+        ASSERT_NE(at, std::string::npos) << step << " is missing in\n" << log;
+    }
 }
 
 TEST_F(ProcessLife, StopRequestDuringTheStartEndsItInOrder) {
