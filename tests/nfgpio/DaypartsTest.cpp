@@ -175,7 +175,8 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
 TEST_F(Dayparts, PresetThatCannotBeReadLeavesALineInTheLog) {
     CEventLog log(folder_);
     Engine().Set("evt_C_action_sel=gpi_CVX_proc_preset;evt_C_state=Night;evt_C_enable=1");
-    EXPECT_TRUE(platform::WriteWholeFile("presets/Night.amx", "damaged"));
+    // Locked, since a damaged one leaves the list as soon as the tree's thread looks into the folder.
+    EXPECT_TRUE(platform::WriteWholeFile("presets/Night.amx", "[Preset]\npresetname=Night\nEncryptedSection=1\n"));
     for (int i = 0; i < 100; ++i) {
         Engine()["evt_C_trig"].TriggerCommand(nullptr);
         EXPECT_EQ(Engine().Step(), "");
