@@ -74,11 +74,11 @@ TEST_F(PresetPages, LoadChangeCompareAndRecall) {
 
 TEST_F(PresetPages, TheListFollowsTheFilterAndOnlyOwnPresetsAreDeleted) {
     Open(Describe(PageKind::Load));
-    Click(RowOf("Jazz"));
+    Click(RowOf("Rock"));
     tree.GetProcessor().SavePresetWithFlag("Mine", false);
     desktop.RunPending();
     EXPECT_THAT(Listed(), ElementsAre("Jazz", "Mine", "Rock"));
-    EXPECT_EQ(List().GetSelectedIndex(), 0);  // what somebody has chosen stays
+    EXPECT_EQ(List().GetSelectedIndex(), 2);  // what somebody has chosen stays, also the preset that was in use
     for (const auto& [name, agree] : {std::pair{"Jazz", true}, {"Mine", false}}) {
         Click(RowOf(name));
         AnswerBox(agree);

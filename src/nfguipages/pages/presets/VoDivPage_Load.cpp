@@ -1,7 +1,6 @@
 #include "nfguipages/pages/presets/VoDivPage_Load.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "newframeworklib/params/NfParameter.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -74,11 +73,10 @@ void CVoDivPage_Load::ShowPresetNames() {
 void CVoDivPage_Load::FillPresetList() {
     std::vector<CNfPresetEntry> entries = GetCore()->GetPresetList();
     std::erase_if(entries, [this](const CNfPresetEntry& entry) { return !GetCore()->PresetMatchesTagFilter(entry); });
-    // What somebody has chosen stays, whatever presets others save or delete.
-    const std::string current = GetCurrentName(), chosen = GetSelectedPresetName();
-    const bool isKept =
-        chosen != std::exchange(listedName_, current) && std::ranges::count(entries, chosen, &CNfPresetEntry::name) > 0;
-    ShowInList(entries, isKept ? chosen : current);
+    // The selection stays, whatever presets others save or delete.
+    const std::string selected = GetSelectedPresetName();
+    const bool isListed = std::ranges::count(entries, selected, &CNfPresetEntry::name) > 0;
+    ShowInList(entries, isListed ? selected : GetCurrentName());
     UpdateLoadButton();
 }
 

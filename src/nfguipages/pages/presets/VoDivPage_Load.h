@@ -29,7 +29,6 @@ private:
 
     std::vector<const char*> sideButtons_;
     CVoDivItem* filter_ = nullptr;
-    std::string listedName_;  // the current preset when the list was filled
 };
 
 }  // namespace nfgui
