@@ -102,8 +102,8 @@ void CNfTcpClientThread::OnDisconnected() {
         // An engine without a free place hangs up before it says anything.
         status_.Fail(NfTcpLinkError::NoConnection,
                      hasServerInfo_ ? "Connection Lost"
-                                    : "The unit has hung up. Perhaps too many others are connected:\n"
-                                      "\"Remote Clients\" in its configuration says how many it lets in.");
+                                    : "The unit has hung up. Perhaps too many others are connected\n"
+                                      "(\"Remote Clients\" in its configuration), or the port is wrong.");
     }
     status_.End();
     DebugPrintf("DISCONNECTING\n");
