@@ -245,7 +245,6 @@ void CFarviewMain::OnClick(Item item) {
 }
 
 void CFarviewMain::OnKey(int key) {
-    if (GetPhysicalWindow().IsMouseBlocked()) return;  // by a message box
     if (isConnecting_) {
         if (key == kKeyEscape) SetConnecting(false);
     } else if (key == kKeyTab) {

@@ -264,8 +264,10 @@ void CWindowCore::OnKey(WindowCode code, const DesktopEvent& event) {
         if (code == GM_KEYDOWN && event.key.key == kKeySpace) OpenWindowMenu();
         return;
     }
-    if (code == GM_KEYDOWN) OfferKeyToModalLoop(event.key);
-    if (code == GM_KEYDOWN && input.blockCount > 0) return;  // a modal box is asking
+    if (code == GM_KEYDOWN) {
+        OfferKeyToModalLoop(event.key);
+        if (input.blockCount > 0) return;  // a modal box is asking
+    }
     Notify(code, event.key.key, &event.key);
 }
 

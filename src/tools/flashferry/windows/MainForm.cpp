@@ -221,7 +221,7 @@ void TMainForm::ShowChecks() {
     }
 }
 
-// Keys reach this window also while a job runs, which reads the target on its own thread.
+// Nothing may change the target while a job reads it on its own thread.
 bool TMainForm::OnItemNotify(const CPageLayoutItemNotify& from) {
     const std::string name = from.item.name;
     const NotifyKind kind = from.notify.kind;
