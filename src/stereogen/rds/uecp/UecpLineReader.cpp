@@ -10,15 +10,15 @@ namespace {
 constexpr size_t kLongestLine = 8300;
 
 // Whether the next command begins here, though the line before it has no end. The rest of a text can look like one:
-// behind "RT=SAN", "TA CLAUS" would switch car radios over to traffic news. But no text has "PS=" in it, and a client
-// writes all its commands alike, with the same separator and in the same case.
+// behind "RT SAN", "TA CLAUS" would switch car radios over to traffic news. But no text has "PS=" in it, and a client
+// without line ends sends whole commands, all with the same separator.
 bool IsNextCommand(std::string_view line, std::string_view piece) {
-    constexpr std::string_view kSeparators = "= :";
+    constexpr std::string_view kSeparators = "= :", kLineEnds("\r\n\0", 3);
     const size_t wordEnd = line.find_first_of(kSeparators);
     if (wordEnd == line.npos || !UecpTextCommands::IsCommand(piece)) return false;  // "D" and "PS=" are one word
     const char separator = piece[piece.find_first_of(kSeparators)];
-    const bool isAlike = separator == line[wordEnd] && (piece[0] >= 'a') == (line[0] >= 'a');
-    return separator == '=' || isAlike;
+    const bool isText = wordEnd + 1 == line.size() || piece.find_first_of(kLineEnds) != piece.npos;
+    return separator == '=' || (separator == line[wordEnd] && !isText);
 }
 
 }  // namespace
