@@ -127,6 +127,18 @@ TEST_F(StreamInput, ASilentStreamLeavesTheAirAfterTheSetTime) {
     EXPECT_TRUE(WaitUntil([&] { return the["status_silence"]->GetValue() == 1; }));
 }
 
+// So there is no steady rate to wait for.
+TEST_F(StreamInput, PlaysAFileThatAWebServerSendsAtOnce) {
+    std::string song;
+    for (int i = 0; i < 60; ++i) song += ReadTone("tone.mp3");
+    server_.Answer("GET /song", kOk + "Content-Length: " + std::to_string(song.size()) + "\r\n\r\n" + song);
+    the["strm_strategy"]->SetValue(nullptr, 0);
+    the["url"]->SetText(server_.Url("/song"));
+    the["enable"]->SetValue(nullptr, kModeOn);
+    ASSERT_TRUE(AwaitPlaying());
+    EXPECT_EQ(server_.GetRequestCount(), 1);
+}
+
 TEST_F(StreamInput, StandsByUntilItIsToldToGetReady) {
     the["url"]->SetText(server_.Url("/gone ") + server_.Url("/live"));
     the["enable"]->SetValue(nullptr, kModeStandby);

@@ -11,6 +11,7 @@ namespace bassstreaming {
 struct StreamHeaders {
     int bitrateKbps = 0;       // as announced; 0 when unknown
     int metadataInterval = 0;  // bytes of audio between two blocks of metadata; 0 without any
+    bool isFile = false;       // which a web server sends as fast as it is taken. Some live streams have a length, too
     std::string stationName, server;
     std::string contentType;  // in lower case
 };

@@ -44,6 +44,7 @@ void CStreamFeed::Begin(const CNetStream& stream, int rateHz, int blockFrames) {
     intake.fullFramesNeeded = GetFullFramesNeeded(format.codec, bitrateKbps, rateHz);
     intake.steadySpeed = 0;
     intake.wasFast = false;
+    intake.isFile = stream.GetHeaders().isFile;
     intake.isBursting = true;
     intake.isConnected = true;
 }

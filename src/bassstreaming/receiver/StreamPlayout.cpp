@@ -42,7 +42,9 @@ int CStreamPlayout::GetFifoLimit() const {
 // Where the delay does not matter, all of a fast burst is kept: the rest of it waits at the server.
 int CStreamPlayout::GetRoom() const {
     if (isConnectionNew_) return 0;  // its FIFO is still that of the connection before
-    const bool keepsBurst = startsWhenFull_ && intake.wasFast;
+    // A file follows the last second of what played before, which may be itself.
+    if (intake.isFile && playsBackBuffer_ && GetPlayFillSamples() > sizes_.rateHz) return 0;
+    const bool keepsBurst = intake.isFile || (startsWhenFull_ && intake.wasFast);
     return keepsBurst ? GetFifoLimit() - GetBufferedSamples() : fifos_[feeding_].GetFree();
 }
 
@@ -125,7 +127,7 @@ bool CStreamPlayout::ConsiderStart(int frames, int ticks) {
         return false;
     }
     CountUp(waitedFrames_, frames);
-    if (startsWhenFull_ && fill > std::max(target, frames)) return true;
+    if ((startsWhenFull_ || intake.isFile) && fill > std::max(target, frames)) return true;
     if (intake.isBursting || fill < std::max(target - frames, frames)) return false;
 
     CountUp(fullFrames_, frames);
