@@ -23,21 +23,21 @@ constexpr char kOn[] = "1", kStandby[] = "2";  // of that mode
 struct HeldRow {
     const char* key;
     const char* standIn;  // the setting that makes its source a stand-in; those that share it are one group
-    const char* off;      // the value of that one which brings no source
+    const char* off;      // the value of that one which brings no source; null: any but `programme`
     // The choice that makes its source the programme.
     const char* choice = nullptr;
     const char* programme = nullptr;
 };
 constexpr HeldRow kHeldRows[] = {
-    {kTimeKey, kTimeKey, "0"},                                 // "Silence Switch-over"
-    {"input_silence_threshold", kTimeKey, "0"},                // "Silence Threshold"
-    {kBackupKey, kBackupKey, "6"},                             // "Backup Input"
-    {"mpx_in1_source", kBackupKey, "6", "input_source", "4"},  // what feeds "MPX Input 1"
-    {"mpx_in2_source", kBackupKey, "6", "input_source", "5"},  // likewise
-    {kModeKey, kModeKey, "0", kModeKey, kOn},                  // "Mode" of the secondary stream
-    {kUrlsKey, kModeKey, "0", kModeKey, kOn},                  // "URLs"
-    {kAutoPlayKey, kAutoPlayKey, "0"},                         // "Play When Input Silent"
-    {"pb_folder", kAutoPlayKey, "0", "pb_automatic", "0"},     // "Folder"; music that is not a stand-in
+    {kTimeKey, kTimeKey, "0"},                                     // "Silence Switch-over"
+    {"input_silence_threshold", kTimeKey, "0"},                    // "Silence Threshold"
+    {kBackupKey, kBackupKey, "6"},                                 // "Backup Input"
+    {"mpx_in1_source", kBackupKey, nullptr, "input_source", "4"},  // what feeds "MPX Input 1"
+    {"mpx_in2_source", kBackupKey, nullptr, "input_source", "5"},  // likewise
+    {kModeKey, kModeKey, "0", kModeKey, kOn},                      // "Mode" of the secondary stream
+    {kUrlsKey, kModeKey, "0", kModeKey, kOn},                      // "URLs"
+    {kAutoPlayKey, kAutoPlayKey, "0"},                             // "Play When Input Silent"
+    {"pb_folder", kAutoPlayKey, "0", "pb_automatic", "0"},         // "Folder"; music that is not a stand-in
 };
 static_assert(kInputOff == 6 && kMpxInput1 == 4 && kMpxInput2 == 5);
 
@@ -111,10 +111,9 @@ bool CHeldSettings::MustWait(const CNfParameter& parameter, const std::string&) 
     return (isStandIn || setting.standIn == &parameter) && getAir_() != kProgramme;
 }
 
-// Whether this value of the switch makes the setting's source a stand-in. A composite input must be the backup itself.
+// Whether this value of the switch makes the setting's source a stand-in.
 bool CHeldSettings::StandsIn(const Setting& setting, const std::string& choice) {
-    const bool isFeed = setting.standIn->key == kBackupKey && setting.standIn != setting.parameter;
-    return isFeed ? choice == setting.programme : choice != setting.off;
+    return setting.off ? choice != setting.off : choice == setting.programme;
 }
 
 void CHeldSettings::Hear(CNfParameter& parameter, const std::string& value, bool mustWait) {
@@ -143,11 +142,13 @@ bool CHeldSettings::IsOfProgramme(const Setting& setting) const {
            (setting.choice->GetValueText() == setting.programme || GetLastWord(*setting.choice) == setting.programme);
 }
 
-// Whether the secondary stream is to be a show with other addresses, of which none answers yet. Until then it goes on.
-bool CHeldSettings::IsShowAwaited(const Values& values) const {
+// Looks for the show that the secondary stream is to become at other addresses. True while none of them has it: until
+// then the stream goes on as it is.
+bool CHeldSettings::SeeksShow(const Values& values) const {
     const auto urls = values.find(kUrlsKey);
     const bool isShow = urls != values.end() && GetLastWord(*settings_.at(kModeKey).parameter) == kOn;
-    return !findsStream_(isShow ? urls->second : "") && isShow;
+    const bool isThere = findsStream_(isShow ? urls->second : "");  // without a show, this ends the search
+    return isShow && !isThere;
 }
 
 // When nothing sounds, a source is better than none. What is in use may only be late, so another input has to sound
@@ -169,14 +170,14 @@ bool CHeldSettings::OnSecond(Air air) {
     {
         const CGrabSimpleMutex guard(&lock_, "OnSecond");  // the last word counts, also one that comes just now
         Values values = GetValues();
-        const bool isShowAwaited = IsShowAwaited(values);
+        const bool seeksShow = SeeksShow(values);
         std::erase_if(values, [&](const auto& entry) {
             const auto& [key, value] = entry;
             const Setting& setting = settings_.at(key);
-            const bool isNewSource =  // which takes nothing away, and has got its own settings by now
-                setting.standIn == setting.parameter && setting.standIn->GetValueText() == setting.off;
-            const bool isAwaited = isShowAwaited && setting.standIn->key == kModeKey;
-            const bool isDue = !isAwaited && (air == kProgramme || isNewSource || IsOfProgramme(setting));
+            const bool isAwaited = seeksShow && setting.standIn->key == kModeKey;
+            // One that was off takes nothing away, and has got its own settings by now.
+            const bool isOff = !StandsIn(setting, setting.standIn->GetValueText());
+            const bool isDue = !isAwaited && (air == kProgramme || isOff || IsOfProgramme(setting));
             if (!isDue && !(air == kNothing && TakesSource(setting, value))) return false;
             setting.parameter->SetFromFile(nullptr, value);
             return true;

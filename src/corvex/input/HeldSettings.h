@@ -40,7 +40,7 @@ private:
     struct Setting {
         CNfParameter* parameter;      // owned by the tree, like the next
         const CNfParameter* standIn;  // makes its source a stand-in
-        const char* off;              // the value of that one which brings no source
+        const char* off;              // the value of that one which brings no source; null: any but `programme`
         const CNfParameter* choice;   // of the programme
         const char* programme;        // its value that makes this setting's source the programme
     };
@@ -52,7 +52,7 @@ private:
     std::optional<std::string> GetWaitingOrder(const CNfParameter& parameter) const override;
     static bool StandsIn(const Setting& setting, const std::string& choice);
     bool IsOfProgramme(const Setting& setting) const;
-    bool IsShowAwaited(const Values& values) const;
+    bool SeeksShow(const Values& values) const;
     bool TakesSource(const Setting& setting, const std::string& value) const;
     Values GetValues() const;
     void Keep(const Values& values);

@@ -250,7 +250,7 @@ private:
         if (!MustWait() || isNewSource || (setting == E::kMode && isShow)) return true;
         if (!GetDecision().findsNothing || isFindingAgain_) return false;
         if (setting == E::kBackup) return value <= kIn3 && engine_->meters[value].Get().IsHeard();
-        if (setting == E::kLimit) return set_[setting] == 0;  // nobody watches
+        if (setting == E::kLimit) return false;
         return value != E::kOff && !(setting == E::kMode && mode == E::kStandby);
     }
 
