@@ -59,8 +59,9 @@ void Undo(const std::string& home, const std::string& journal) {
     for (std::string line; std::getline(lines, line);) {
         if (line.size() < 2) continue;
         const std::string name = line.substr(1);
+        if (Move(home + kOld + name, home + name)) continue;  // also a relative link, which leads nowhere from there
         if (platform::FileExists(home + kOld + name)) {
-            isUndone = Move(home + kOld + name, home + name) && isUndone;
+            isUndone = false;
         } else if (line.front() == kAdded && platform::FileExists(home + name)) {
             isUndone = platform::DeleteFile(home + name) && isUndone;
         }
@@ -76,7 +77,7 @@ bool ExchangeFiles(const std::string& homeFolder, const BackupFiles& files,
     const std::string& home = homeFolder;
     UndoInterruptedExchange(home);
     const platform::CFileLock lock(home + kJournal);
-    if (platform::FileExists(home + kJournal) || !Clear(home + kNew) || !KeepOld(home)) return false;
+    if (platform::FileExists(home + kJournal) || !Clear(home + kNew)) return false;
 
     std::vector<std::string> names = namesToRemove;
     for (const BackupFile& file : files) names.push_back(file.name);
@@ -89,9 +90,14 @@ bool ExchangeFiles(const std::string& homeFolder, const BackupFiles& files,
         return !platform::FileExists(home + name) || Move(home + name, home + kOld + name);
     };
     const auto putInPlace = [&](const BackupFile& file) { return Move(home + kNew + file.name, home + file.name); };
-    const bool isDone = std::ranges::all_of(files, write) && platform::WriteWholeFile(home + kJournal, journal) &&
-                        std::ranges::all_of(names, putAside) && std::ranges::all_of(files, putInPlace) &&
-                        EndJournal(home);
+    // Once the new files have found room. The restore matters more than a copy that cannot stay, as when restore_older
+    // is root's.
+    if (!std::ranges::all_of(files, write) || !(KeepOld(home) || Clear(home + kOld))) {
+        Clear(home + kNew);
+        return false;
+    }
+    const bool isDone = platform::WriteWholeFile(home + kJournal, journal) && std::ranges::all_of(names, putAside) &&
+                        std::ranges::all_of(files, putInPlace) && EndJournal(home);
     if (!isDone) Undo(home, journal);
     Clear(home + kNew);
     return isDone;

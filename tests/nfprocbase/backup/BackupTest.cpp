@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include <gmock/gmock.h>
 
 #include "newframeworklib/settings/NfSavedValue.h"
@@ -227,9 +229,12 @@ TEST_F(Backup, HostileArchivesChangeNoFile) {
 
 TEST_F(Backup, RestoreThatFailsHalfWayPutsAllBackAndSavingGoesOn) {
     Write("tasks", "a file where a folder is needed");
+    Write("shared.amx", "old");
+    std::filesystem::create_symlink("../shared.amx", folder_ + "/presets/Linked.amx");
     const std::string before = ListAll();
-    const auto outcome =
-        store.ReadBackup(Zip({{kSettings, "[Sys]\n"}, {"presets/New.amx", "x"}, {"tasks/a.task", "x"}}), {});
+    const BackupFiles files = {
+        {kSettings, "[Sys]\n"}, {"presets/New.amx", "x"}, {"presets/Linked.amx", "x"}, {"tasks/a.task", "x"}};
+    const auto outcome = store.ReadBackup(Zip(files), {});
     EXPECT_EQ(outcome.text, "Error writing file");
     EXPECT_FALSE(outcome.isGood || isSavingHeld || platform::FolderExists("restore_old"));
     EXPECT_EQ(ListAll(), before);
@@ -244,6 +249,11 @@ TEST_F(Backup, KeepsWhatEarlierRestoresHaveReplacedAndDropsOnlyTheOldest) {
     }
     EXPECT_EQ(kept("restore_old") + " " + kept("restore_older/1") + " " + kept("restore_older/15"), "19 18 4");
     EXPECT_EQ(platform::ListFolder("restore_older").size(), 15U);
+
+    ASSERT_TRUE(platform::RemoveFolderTree("restore_older"));
+    Write("restore_older", "where nothing can be kept");
+    EXPECT_TRUE(store.ReadBackup(Zip({{kSettings, "[Sys]\n"}, {"presets/Mine.amx", "21"}}), {}).isGood);
+    EXPECT_EQ(kept("restore_old"), "20");
 }
 
 TEST_F(Backup, RestoreThatWasCutOffIsUndoneAtTheNextStart) {
