@@ -12,15 +12,19 @@ namespace {
 
 constexpr const char* kUnnamedPlace = "def";
 
-// The thread sanitizer learns the order of locks from those calls alone that may wait.
-#ifdef __SANITIZE_THREAD__
-constexpr bool kTriesFirst = false;
-#else
-constexpr bool kTriesFirst = true;
-#endif
-
 const char* PlaceText(const char* where) {
     return where ? where : kUnnamedPlace;
+}
+
+template <class Mutex>
+bool TryFirst(Mutex& mutex) {
+    if (!mutex.try_lock()) return false;
+#ifdef __SANITIZE_THREAD__
+    // It learns the order of locks from plain waits alone, neither from tries nor from waits with a time limit.
+    mutex.unlock();
+    mutex.lock();
+#endif
+    return true;
 }
 
 }  // namespace
@@ -74,7 +78,7 @@ CSimpleMutex::~CSimpleMutex() {
 
 void CSimpleMutex::Lock(const char* where) {
     const char* const place = PlaceText(where);
-    if (!kTriesFirst || !mutex_.try_lock()) {
+    if (!TryFirst(mutex_)) {
         BeginWait(place);
         if (monitored_ && IsDeadlockMonitoring()) {
             LockMonitored(place);
@@ -119,7 +123,7 @@ CSimpleCritSec::~CSimpleCritSec() {
 }
 
 void CSimpleCritSec::Lock(const char* where) {
-    if (!kTriesFirst || !mutex_.try_lock()) {
+    if (!TryFirst(mutex_)) {
         BeginWait(where);
         mutex_.lock();
         EndWait();
