@@ -15,7 +15,7 @@
 
 using StereoFrame = std::complex<float>;
 
-// A generator as the engine sets it up, with a programme given by time. Full scale of the programme is 1.
+// A generator as the engine sets it up, but with RDS, and a programme given by time. Full scale of the programme is 1.
 class GeneratorBench {
 public:
     using Programme = std::function<StereoFrame(double seconds)>;

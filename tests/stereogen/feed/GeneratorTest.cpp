@@ -109,7 +109,7 @@ TEST(Generator, KeepsTheChannelsApartForASynchronousReceiver) {
         difference[difference.size() - 192000 + i] *= static_cast<float>(2 * std::sin(2 * phase));
     }
     const std::complex<double> sum = Line(output, 192000, 1000), side = Line(difference, 192000, 1000);
-    EXPECT_NEAR(std::abs(sum + side), 0.1047, 0.001);
+    EXPECT_NEAR(std::abs(sum + side), 0.1048, 0.001);  // 0.1, and 0.4 dB of pre-emphasis
     EXPECT_LT(Db(std::abs(sum - side) / std::abs(sum + side)), -60);
 }
 
@@ -237,7 +237,7 @@ TEST(Generator, SpectrumLimiterLowersOnlyWhatLeavesTheRfMask) {
             settings.chain.clip.rf_bandwidth_control = on;
             settings.chain.clip.slew_speed = 100;  // leaves it something to do
         });
-        return bench.Run(1.2, Tone(12000, level, -level));
+        return bench.Run(1.2, Tone(12000, level, -level));  // 11.8 dB louder by pre-emphasis
     };
     EXPECT_EQ(run(true, 0.05), run(false, 0.05));
     EXPECT_LT(std::abs(Line(run(true, 0.23), 192000, 50000)), 0.95 * std::abs(Line(run(false, 0.23), 192000, 50000)));
