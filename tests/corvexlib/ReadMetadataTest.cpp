@@ -28,8 +28,8 @@ TEST_F(ReadMetadata, PutsTheFirstLineOfAFileIntoTheTemplate) {
     };
     ASSERT_TRUE(platform::MakeFolders("c:\\automation"));
     const std::string file = "c:\\automation\\now_playing.txt";
+    CReadMetadataNf reader;  // stays until the tree's thread has ended
     CNfBuilder builder;
-    CReadMetadataNf reader;
     CNfParameter* const target = builder.AddParameter(NfMakeParameter({.key = "target", .type = nfstring}));
     reader.Init(
         {.builder = &builder, .target = target, .sourceOnByDefault = true, .withTemplate = true, .filePeriod = 10});
@@ -69,8 +69,8 @@ TEST_F(ReadMetadata, LogsOnceThatAnAddressIsDead) {
     CLogMgr logs;
     logs.Configure({.logs = {{.name = "Event"}}, .programName = "Corvex", .folder = folder_});
     SetGlobalLogMgr(&logs);
+    CReadMetadataNf reader;  // stays until the tree's thread has ended
     CNfBuilder builder;
-    CReadMetadataNf reader;
     reader.Init({.builder = &builder,
                  .target = builder.AddParameter(NfMakeParameter({.key = "target", .type = nfstring})),
                  .defaultLocation = "http://me:secret@127.0.0.1:" + std::to_string(deaf.GetLocalAddress().port),
