@@ -26,7 +26,9 @@ TEST(FrameworkWorkerRecord, TellsWhatFailedAndGoesOn) {
     EXPECT_EQ(StGenLastError(),
               "ProcessingChain Thread (Exception 0xe06d7363 at address 0x0). Offset-info: 0x0: broken half");
     bool has_run = false;
-    assistant.share([&](int half) { has_run |= half == 1; });
+    assistant.share([&](int half) {
+        if (half == 1) has_run = true;
+    });
     EXPECT_TRUE(has_run);
     StGenClearFaultFlags();
     StGenTakeFailedAsserts([](const std::string&) {});

@@ -126,13 +126,13 @@ void IdleBands::clip_band_window(const BandWindow& window) {
     const Band band{.channels = {window_[0], window_[1]}, .level = kClipFullScale * window.level};
     context_.for_channels([&](ClipCore& core, int c) {
         const BlockFormat& format = core.format();
+        bool is_dc_only = false;
         if (window.squared_flank) {
             low_pass_squared(format, channels[c], window_[c], window.low_hz, window.high_hz);
-            window_dc_only_ = false;
         } else {
-            window_dc_only_ =
-                band_limit(format, channels[c], window_[c], BandEdges::below(window.low_hz, window.high_hz));
+            is_dc_only = band_limit(format, channels[c], window_[c], BandEdges::below(window.low_hz, window.high_hz));
         }
+        if (c == 0) window_dc_only_ = is_dc_only;  // the same for both, which run at once
         vec::subtract(channels[c], window_[c], channels[c], format.size());
     });
     first_tap_ = window.pass_tap;
