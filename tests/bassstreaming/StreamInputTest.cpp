@@ -1,5 +1,6 @@
 #include "StreamServer.h"
 #include "bassstreaming/BassStreamRecvNf.h"
+#include "bassstreaming/net/StreamTags.h"
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -131,12 +132,14 @@ TEST_F(StreamInput, ASilentStreamLeavesTheAirAfterTheSetTime) {
 TEST_F(StreamInput, PlaysAFileThatAWebServerSendsAtOnce) {
     std::string song;
     for (int i = 0; i < 60; ++i) song += ReadTone("tone.mp3");
-    server_.Answer("GET /song", kOk + "Content-Length: " + std::to_string(song.size()) + "\r\n\r\n" + song);
+    server_.Answer("GET /song",
+                   kOk + "Accept-Ranges: bytes\r\nContent-Length: " + std::to_string(song.size()) + "\r\n\r\n" + song);
     the["strm_strategy"]->SetValue(nullptr, 0);
     the["url"]->SetText(server_.Url("/song"));
     the["enable"]->SetValue(nullptr, kModeOn);
     ASSERT_TRUE(AwaitPlaying());
     EXPECT_EQ(server_.GetRequestCount(), 1);
+    EXPECT_FALSE(ReadStreamHeaders({"Content-Length: 1000000000"}).isFile) << "a live stream, which would be late";
 }
 
 TEST_F(StreamInput, StandsByUntilItIsToldToGetReady) {

@@ -25,7 +25,8 @@ std::string_view FindValue(const std::vector<std::string>& lines, std::string_vi
 StreamHeaders ReadStreamHeaders(const std::vector<std::string>& lines) {
     return {.bitrateKbps = LeadingNumber(FindValue(lines, "icy-br:")),
             .metadataInterval = std::max(LeadingNumber(FindValue(lines, "icy-metaint:")), 0),
-            .isFile = !FindValue(lines, "Content-Length:").empty() && FindValue(lines, "icy-").empty(),
+            .isFile = !FindValue(lines, "Content-Length:").empty() && FindValue(lines, "icy-").empty() &&
+                      FindValue(lines, "Accept-Ranges:").ends_with("bytes"),
             .stationName = CleanServerText(FindValue(lines, "icy-name:")),
             .server = CleanServerText(FindValue(lines, "Server:")),
             .contentType = ToLowerString(CleanServerText(FindValue(lines, "Content-Type:")))};

@@ -11,7 +11,9 @@ namespace bassstreaming {
 struct StreamHeaders {
     int bitrateKbps = 0;       // as announced; 0 when unknown
     int metadataInterval = 0;  // bytes of audio between two blocks of metadata; 0 without any
-    bool isFile = false;       // which a web server sends as fast as it is taken. Some live streams have a length, too
+    // Which a web server sends as fast as it is taken, and from any place. A live stream may have a length, too, and
+    // would be late if it were taken for a file.
+    bool isFile = false;
     std::string stationName, server;
     std::string contentType;  // in lower case
 };
