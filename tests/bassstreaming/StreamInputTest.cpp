@@ -13,6 +13,13 @@ namespace {
 constexpr int kInputBlock = 480;
 constexpr int32_t kWiredInput = 1234;
 
+// Three seconds.
+std::string MakeSilence() {
+    std::string silence;
+    for (int i = 0; i < 120; ++i) silence += "\xFF\xFB\x90" + std::string(414, '\0');  // MP3 frames of 26 ms
+    return silence;
+}
+
 // A block with every feature. Its server sends three seconds at once and then stalls.
 class StreamInput : public testing::Test {
 protected:
@@ -111,9 +118,7 @@ TEST_F(StreamInput, TakesOverTheBufferOfAnEarlierVersion) {
 }
 
 TEST_F(StreamInput, ASilentStreamLeavesTheAirAfterTheSetTime) {
-    std::string silence;
-    for (int i = 0; i < 120; ++i) silence += "\xFF\xFB\x90" + std::string(414, '\0');  // MP3 frames of 26 ms
-    server_.Answer("GET /live", kOk + "\r\n" + ReadTone("tone.mp3") + silence, CStreamServer::kStall);
+    server_.Answer("GET /live", kOk + "\r\n" + ReadTone("tone.mp3") + MakeSilence(), CStreamServer::kStall);
     the["silence_sense"]->SetValue(nullptr, 1000);
     the["strm_desired_buffer_new"]->SetValueFloat(nullptr, 3.5);
     the["enable"]->SetValue(nullptr, kModeOn);
@@ -170,10 +175,11 @@ TEST_F(StreamInput, WhileTheAirIsSilentNoServerIsWaitedForThatNeverAnswers) {
     platform::SetTickOffsetForTest(0);
 }
 
-TEST_F(StreamInput, LooksForAStreamAtOneAddressAfterTheOther) {
-    const std::string urls = server_.Url("/gone ") + server_.Url("/live");
+TEST_F(StreamInput, LooksForSoundAtOneAddressAfterTheOther) {
+    server_.Answer("GET /silent", kOk + "\r\n" + MakeSilence());
+    const std::string urls = server_.Url("/silent ") + server_.Url("/live");
     const auto finds = [&] { return block_.FindsStream(urls); };
-    EXPECT_TRUE(WaitUntil([&] { return !finds() && server_.GetRequestCount() == 1; }));
+    EXPECT_FALSE(WaitUntil(finds, 1000)) << "a server that is up before its studio";
     platform::SetTickOffsetForTest(10000);
     EXPECT_TRUE(WaitUntil(finds));
     platform::SetTickOffsetForTest(0);

@@ -1,6 +1,7 @@
 #include "bassstreaming/receiver/UrlRanking.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "bassstreaming/decoding/NetStream.h"
@@ -14,6 +15,8 @@ namespace {
 
 constexpr uint32_t kTestPauseMs = 500, kPassiveWaitMs = 10000, kPassPauseMs = 61000;
 constexpr uint32_t kTrialMs = 10000, kTrialPauseMs = 3000, kTrialPollMs = 50;
+constexpr size_t kTrialSamples = 32768;  // for each poll, so that a burst is heard at once
+constexpr float kAudible = 0.001F;       // -60 dB
 
 int ClassOf(const UrlTestResult& result) {
     return result.status == UrlTestResult::kUsable ? 0 : result.status == UrlTestResult::kRefusesHead ? 1 : 2;
@@ -125,20 +128,25 @@ void CUrlRanking::TrySought() {
     const std::vector<std::string> urls = SplitUrlList(list);
     if (urls.empty() || isFound_ || platform::TickCount() - trialEnd_ < kTrialPauseMs) return;
     lock.unlock();
-    const bool hasStream = HasStream(urls[trialCount_++ % urls.size()], bindText);
+    const bool hasSound = HasSound(urls[trialCount_++ % urls.size()], bindText);
     trialEnd_ = platform::TickCount();
     lock.lock();
-    isFound_ = hasStream && soughtList_ == list;
+    isFound_ = hasSound && soughtList_ == list;
 }
 
-// Also a playlist leads to one, and many a server tells nothing of it in its headers. So it is opened as when it plays.
-bool CUrlRanking::HasStream(const std::string& url, const std::string& bindText) {
+// Also a playlist leads to one, and many a server tells nothing of it in its headers, or is up before its studio. So it
+// is heard as when it plays.
+bool CUrlRanking::HasSound(const std::string& url, const std::string& bindText) {
     const platform::TickMs start = platform::TickCount();
-    const CNetStream stream({CWebAddress::FromSetting(url), userAgent_, ResolveBindAddress(bindText)});
-    while (stream.GetState() < CNetStream::State::Open && platform::TickCount() - start < kTrialMs &&
-           thread_.WaitForStop(kTrialPollMs)) {
+    CNetStream stream({CWebAddress::FromSetting(url), userAgent_, ResolveBindAddress(bindText)});
+    std::vector<float> stereo(kTrialSamples);
+    while (platform::TickCount() - start < kTrialMs && thread_.WaitForStop(kTrialPollMs)) {
+        const int frames = stream.GetData(stereo);
+        if (frames < 0) return false;
+        const auto isAudible = [](float sample) { return std::abs(sample) > kAudible; };
+        if (std::any_of(stereo.begin(), stereo.begin() + 2 * frames, isAudible)) return true;
     }
-    return stream.GetState() == CNetStream::State::Open;
+    return false;
 }
 
 }  // namespace bassstreaming

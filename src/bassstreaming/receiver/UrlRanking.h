@@ -40,8 +40,8 @@ public:
     std::vector<UrlTestResult> GetResults() const;
     std::string GetRankedList() const;  // empty until a pass has ended
 
-    // Whether one of these other addresses has a stream by now. Asked again and again, which makes it open one of them
-    // every few seconds; an empty list ends that.
+    // Whether one of these other addresses has a stream with sound by now. Asked again and again, which makes it open
+    // one of them every few seconds; an empty list ends that.
     bool FindsStream(const std::string& urlList);
 
 private:
@@ -50,7 +50,7 @@ private:
     bool IsTestDue();
     UrlTestResult Test(const std::string& url, int number, const std::string& bindText);
     void TrySought();
-    bool HasStream(const std::string& url, const std::string& bindText);
+    bool HasSound(const std::string& url, const std::string& bindText);
 
     std::string userAgent_;
     std::atomic<bool> isActive_{false};
