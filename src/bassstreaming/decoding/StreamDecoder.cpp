@@ -172,7 +172,7 @@ const AVInputFormat* CStreamDecoder::ProbeContainer() {
     return nullptr;
 }
 
-// That of an MP4 file. Nothing plays without it, and a stream does not come back to the audio before it.
+// Whether an MP4 file has its index behind the audio. Nothing plays without that index, and a stream cannot go back.
 bool CStreamDecoder::HasIndexAtEnd() {
     constexpr size_t kBoxHeaderBytes = 8;
     for (size_t at = 0; at < kLastProbeBytes && FillHead(at + kBoxHeaderBytes);) {
@@ -214,7 +214,7 @@ bool CStreamDecoder::OpenContainer(const AVInputFormat& container) {
     demuxer_->max_index_size = kInputBufferBytes;  // nobody seeks, and it plays for months
     if (isMp4) demuxer_->max_streams = kMostMp4Streams;
     if (std::string_view(container.name) == "ogg") demuxer_->max_streams = kMostOggStreams;
-    // Those of MP4 cut some milliseconds off the beginning, and could keep the demuxer busy for hours.
+    // The edit lists of MP4 cut some milliseconds off the beginning, and could keep the demuxer busy for hours.
     AVDictionary* options = nullptr;
     av_->av_dict_set(&options, "ignore_editlist", "1", 0);
     const bool isOpen = av_->avformat_open_input(&demuxer_, "", &container, &options) >= 0;

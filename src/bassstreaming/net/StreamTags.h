@@ -11,8 +11,8 @@ namespace bassstreaming {
 struct StreamHeaders {
     int bitrateKbps = 0;       // as announced; 0 when unknown
     int metadataInterval = 0;  // bytes of audio between two blocks of metadata; 0 without any
-    // Which a web server sends as fast as it is taken, and from any place. A live stream may have a length, too, and
-    // would be late if it were taken for a file.
+    // A web server sends a file as fast as it is taken, and can begin anywhere in it. A length alone is no sign of one:
+    // live streams may have it too, and would be late if they were taken for files.
     bool isFile = false;
     std::string stationName, server;
     std::string contentType;  // in lower case

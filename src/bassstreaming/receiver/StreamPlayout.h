@@ -17,7 +17,7 @@ struct StreamIntake {
     std::atomic<bool> isConnected{false};
     std::atomic<bool> isBursting{false};   // the server still sends what it had in store, faster than real time
     std::atomic<bool> wasFast{false};      // and that came at more than 1.2 times real time
-    std::atomic<bool> isFile{false};       // and has no pace of its own: it waits at the server, and plays at once
+    std::atomic<bool> isFile{false};       // it has no pace of its own: it waits at the server, and plays at once
     std::atomic<float> steadySpeed{0};     // of the last 5 or 20 s, whichever is nearer to real time, which is 1
     std::atomic<int> fullFramesNeeded{0};  // how long the FIFO must have been full before this stream is trusted
 };

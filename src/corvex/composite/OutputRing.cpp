@@ -144,7 +144,7 @@ void COutputRing::SkipLostRounds() {
 bool COutputRing::TakePiece() {
     SkipLostRounds();
     if (!ring_.BeginProcess()) return false;
-    // No more than when the generator is in time: leaving that out would only make a hole.
+    // As little waits when the generator is in time, so leaving it out would only make a hole.
     if (CountWaiting() <= generatorDelay_ + ring_.GetProcessBlockSize()) isTooSlow_ = false;
     for (const int row : {kLeft, kRight, kExternal1, kExternal2}) {
         CopyOut(ring_.GetProcessPointers()[row], piece_.rows[row], ring_.GetProcessBlockSize() * kWordsPerFrame[row]);

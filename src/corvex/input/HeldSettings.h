@@ -24,8 +24,8 @@ public:
     // kStandIn: the programme is missing, or may fail again. kNothing: silence has lasted, and no source is known that
     // has sound.
     enum Air { kProgramme, kStandIn, kNothing };
-    // What is on the air is asked on any thread but audio threads; in OnSecond, whether an input sounds, and every time
-    // whether one of these addresses, or of none, has a stream by now.
+    // getAir is called on any thread but audio threads, the others in OnSecond. findsStream tells whether one of these
+    // addresses has a stream by now. It is asked every time, with an empty list when no show is awaited.
     CHeldSettings(std::function<Air()> getAir, std::function<bool(int)> isInputHeard,
                   std::function<bool(const std::string&)> findsStream)
         : getAir_(std::move(getAir)), isInputHeard_(std::move(isInputHeard)), findsStream_(std::move(findsStream)) {}

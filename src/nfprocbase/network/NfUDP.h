@@ -18,6 +18,7 @@ class CNfObjectServer;
 //     /i0/c0/input_gain_db=3.5     sets a value, runs a command, or with "presetname" loads a preset
 //     path+=5   path-=5            moves a slider or toggle by so many steps
 //     path<=5   path>=5            raises it to at least so many steps, lowers it to at most
+//     path<=-3 dB                  the same with a value, which its unit tells from steps
 //
 // The address of a sender is easily forged, so the port listens on 127.0.0.1 alone until the operator's whitelist names
 // another machine, and what is the administrator's alone is set only from here.
