@@ -16,7 +16,7 @@ constexpr int kLeastPiece = 512;
 constexpr int kWorkFrames = 2048;
 constexpr int kLatencyStep = 2048, kMostExtraLatency = 32768;
 constexpr int kLateHoldOff = 12000;
-constexpr int kPatience = 4800;
+constexpr int kPatienceFrames = 4800;
 
 constexpr int kFactor = COutputRing::kCompositeFactor;
 constexpr std::array<int, COutputRing::kRows> kWordsPerFrame{1, 1, kFactor, kFactor, kFactor, kFactor};
@@ -172,7 +172,7 @@ void COutputRing::ReturnPiece(bool wasForGenerator) {
 void COutputRing::WatchLateness(int64_t begin) {
     const int64_t due = goneSamples_;
     lateSince_ = begin < due ? std::min(lateSince_, due) : INT64_MAX;
-    if (due - lateSince_ < kPatience * kFactor) return;
+    if (due - lateSince_ < kPatienceFrames * kFactor) return;
     isTooSlow_ = true;
     lateSince_ = INT64_MAX;
 }

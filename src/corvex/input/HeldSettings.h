@@ -25,7 +25,7 @@ public:
     // has sound.
     enum Air { kProgramme, kStandIn, kNothing };
     // getAir is called on any thread but audio threads, the others in OnSecond. findsStream tells whether one of these
-    // addresses has a stream by now. It is asked every time, with an empty list when no show is awaited.
+    // addresses has sound by now. It is asked every time, with an empty list when no show is awaited.
     CHeldSettings(std::function<Air()> getAir, std::function<bool(int)> isInputHeard,
                   std::function<bool(const std::string&)> findsStream)
         : getAir_(std::move(getAir)), isInputHeard_(std::move(isInputHeard)), findsStream_(std::move(findsStream)) {}
