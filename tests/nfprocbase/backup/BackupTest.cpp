@@ -245,7 +245,9 @@ TEST_F(Backup, KeepsWhatEarlierRestoresHaveReplacedAndDropsOnlyTheOldest) {
     for (int i = 1; i <= 20; ++i) {
         const BackupFiles files = {{kSettings, "[Sys]\n"}, {"presets/Mine.amx", std::to_string(i)}};
         EXPECT_TRUE(store.ReadBackup(Zip(files), {}).isGood);
-        if (i == 13) EXPECT_EQ(kept("restore_older/12"), "old");
+        if (i == 13) {
+            EXPECT_EQ(kept("restore_older/12"), "old");
+        }
     }
     EXPECT_EQ(kept("restore_old") + " " + kept("restore_older/1") + " " + kept("restore_older/15"), "19 18 4");
     EXPECT_EQ(platform::ListFolder("restore_older").size(), 15U);
