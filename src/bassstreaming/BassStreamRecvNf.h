@@ -10,8 +10,8 @@
 #include "bassstreaming/block/StreamInputConfig.h"
 #include "bassstreaming/block/StreamParameters.h"
 #include "bassstreaming/block/StreamPresets.h"
+#include "bassstreaming/net/UrlRanking.h"
 #include "bassstreaming/receiver/BassStreamRecv.h"
-#include "bassstreaming/receiver/UrlRanking.h"
 #include "glisseo/mixing/ChannelRows.h"
 #include "glisseo/mixing/SeamlessMixer.h"
 #include "newframeworklib/params/NfParameterCallback.h"
@@ -35,7 +35,6 @@ public:
 
     // --- Any other thread ---
     void GetReady(bool hurry);
-    bool FindsStream(const std::string& urlList) { return ranking_.FindsStream(urlList); }  // see CUrlRanking
     void SetMonitored(bool on) { isMonitored_ = on; }  // whether it watches its own health
     bool IsSwitchedOn() const { return GetMode() != kModeOff; }
     bool IsStarting() const;  // it may still come to play, if it has not yet

@@ -56,12 +56,11 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     silenceLimit_ = tree.FindParameterInCurrentCore("input_silence_time");
     processor_.DeclareSwitch(tree);
-    input_.DeclareStatus(tree);
+    input_.DeclareStatus(tree, setup.saveSettings);
     streams_.Declare(tree, sampleRate_, input_);
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
     for (CMpxInput& input : mpxInputs_) input.Declare(tree, sampleRate_);
-    input_.DeclareHeldSettings(tree, setup.saveSettings);
     road_.DeclareGenerator(tree);
     DeclareOutputPage(tree);
     loudness_.Declare(tree, sampleRate_, audioSets_.GetComposite());
@@ -105,7 +104,6 @@ void CCorvexInst::DeclareNetworkInputs(CNfBuilder& tree) {
 }
 
 void CCorvexInst::StartThreads() {
-    playback_.OnSettingsLoaded();
     input_.Start();
     FollowSettings(platform::TickCount());
     road_.Start();

@@ -12,7 +12,7 @@ void AddSecrets(const CNfBuilder& tree, BackupSecrets& secrets) {
     for (int i = 0; i < tree.GetParameterCount(); ++i) {
         const CNfParameter* const parameter = tree.GetParameter(i);
         const NfSecret secret = parameter ? NfGetSecret(*parameter) : NfSecret::None;
-        if (secret != NfSecret::None) secrets.push_back({parameter->key, secret, parameter->Has(NfFlag::Volatile)});
+        if (secret != NfSecret::None) secrets.push_back({parameter->key, secret});
     }
 }
 

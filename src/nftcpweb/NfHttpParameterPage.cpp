@@ -254,7 +254,6 @@ std::string CNfHttp::BuildParameterPage(const std::string& hostPrefix, const CNf
     AppendPageHeader(page, title.GetLongestText() + " parameter");
     if (parameter.IsGrayed()) page += "<font color=\"gray\">";
     page += resultLine;
-    if (parameter.GetWaitingOrder()) page += " for now: another value waits";
     if (parameter.KeepsBackup()) {
         page += " (Backup: \"" + HtmlText(GetWebValueText(parameter, logins, WhichValue::Backup)) + "\")";
     }

@@ -145,6 +145,7 @@ void CSimplePlaybackNf::DeclareControls(CNfBuilder& tree) {
 void CSimplePlaybackNf::FollowParameters() {
     const std::lock_guard guard(followLock_);
     isEnabled_ = IsEnabled();
+    enabled_->Set(NfFlag::NoSave, isStandIn_);  // a preset that is saved meanwhile must not start it some other day
     gainDb_ = static_cast<float>(gain_->GetFloatValue());
     restartsFromBeginning_ = restartMode_->GetValue() == 1;
     player_->SetMode(static_cast<PlaybackMode>(mode_->GetValue()));
@@ -157,6 +158,7 @@ void CSimplePlaybackNf::NfParameterCallback(CNfParameterCallback* /*source*/, CN
     if (kind == NfKind::Command && parameter == previous_) player_->Skip(-1);
     if (kind == NfKind::Command && parameter == next_) player_->Skip(1);
     if (kind != NfKind::Changed && kind != NfKind::ClientChanged && kind != NfKind::Loaded) return;
+    if (parameter == enabled_ && enabled_->GetValue() != 0) isStandIn_ = false;
     FollowParameters();
     if (parameter == folder_) player_->SelectFolder(folder_->GetValue());
     if (kind == NfKind::Loaded && !parameter && !isStarted_.exchange(true)) {
@@ -167,11 +169,18 @@ void CSimplePlaybackNf::NfParameterCallback(CNfParameterCallback* /*source*/, CN
 }
 
 bool CSimplePlaybackNf::IsEnabled() const {
-    return enabled_ && enabled_->GetValue() != 0;
+    return enabled_ && enabled_->GetValue() != 0 && !isStandIn_;
 }
 
 void CSimplePlaybackNf::SetEnabled(bool on) {
     if (enabled_) enabled_->SetValue(nullptr, on);
+}
+
+void CSimplePlaybackNf::SetStandIn(bool on) {
+    if (on ? IsEnabled() : !isStandIn_) return;
+    isStandIn_ = on;
+    enabled_->SetValue(this, on);
+    FollowParameters();
 }
 
 void CSimplePlaybackNf::RequestStop() {
@@ -194,7 +203,7 @@ void CSimplePlaybackNf::OnFileChanged(const std::string& text) {
 }
 
 void CSimplePlaybackNf::OnPlayedOnce() {
-    if (config_.owner && config_.owner->MustPlayOn()) return player_->Resume();
+    if (isStandIn_) return player_->Resume();
     SetEnabled(false);
 }
 
@@ -218,7 +227,7 @@ void CSimplePlaybackNf::OnAvailabilityChanged(bool available) {
 // --- Audio thread ---
 
 void CSimplePlaybackNf::FollowSwitch() {
-    const bool isEnabled = isEnabled_;
+    const bool isEnabled = isEnabled_ || isStandIn_;
     if (isEnabled && !wasEnabled_) {
         player_->Resume();
         if (!isReading_) volume_.JumpToTarget();

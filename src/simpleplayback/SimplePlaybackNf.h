@@ -22,8 +22,6 @@ public:
     // For parameters of the owner beside the switch.
     virtual void OnAddParametersBeforeEnable(CNfBuilder& tree) = 0;
     virtual void OnAddParametersAfterEnable(CNfBuilder& tree) = 0;
-    // Asked when a single file or folder is over, on the player's thread. With false, playback switches itself off.
-    virtual bool MustPlayOn() = 0;
 
 protected:
     ~CSimplePlaybackNf_Callback() = default;
@@ -71,8 +69,12 @@ public:
     void PlayNext() {
         if (player_) player_->Skip(1);
     }
-    bool IsEnabled() const;
+    bool IsEnabled() const;  // on purpose
     void SetEnabled(bool on);
+    // It plays and its switch is on until this is called with false, unless somebody switches it on himself meanwhile.
+    // Repeated for as long as it is wanted, since a preset may switch it off.
+    void SetStandIn(bool on);
+    CNfParameter* GetSwitch() const { return enabled_; }  // of the tree; null when there is no player
 
     bool HandleFileServerEvent(quayserve::FtpEvent event, const std::string& path, const std::string& secondPath);
 
@@ -109,7 +111,7 @@ private:
 
     // Their values, for the audio thread.
     std::mutex followLock_;
-    std::atomic<bool> isEnabled_{false}, restartsFromBeginning_{false};
+    std::atomic<bool> isEnabled_{false}, isStandIn_{false}, restartsFromBeginning_{false};
     std::atomic<float> gainDb_{0};
 
     // Of the audio thread.

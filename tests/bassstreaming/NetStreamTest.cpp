@@ -4,7 +4,7 @@
 #include "bassstreaming/decoding/NetStream.h"
 #include "bassstreaming/net/StreamUrls.h"
 #include "bassstreaming/net/TestHttpStream.h"
-#include "bassstreaming/receiver/UrlRanking.h"
+#include "bassstreaming/net/UrlRanking.h"
 #include "support/SineAnalysis.h"
 #include "support/WaitUntil.h"
 

@@ -175,17 +175,6 @@ TEST_F(StreamInput, WhileTheAirIsSilentNoServerIsWaitedForThatNeverAnswers) {
     platform::SetTickOffsetForTest(0);
 }
 
-TEST_F(StreamInput, LooksForSoundAtOneAddressAfterTheOther) {
-    server_.Answer("GET /silent", kOk + "\r\n" + MakeSilence());
-    const std::string urls = server_.Url("/silent ") + server_.Url("/live");
-    const auto finds = [&] { return block_.FindsStream(urls); };
-    EXPECT_FALSE(WaitUntil(finds, 1000)) << "a server that is up before its studio";
-    platform::SetTickOffsetForTest(10000);
-    EXPECT_TRUE(WaitUntil(finds));
-    platform::SetTickOffsetForTest(0);
-    EXPECT_EQ(server_.GetRequestCount(), 2);
-}
-
 TEST_F(StreamInput, PresetsKeepAddressAndTaskWhateverTheStationCallsItself) {
     the["enable"]->SetValue(nullptr, kModeOn);
     the["run_task"]->SetText("play");

@@ -33,7 +33,7 @@ TEST_F(Automation, DeadStudioRaisesTheTallyAndDaypartsLeaveTheMusicOnTheAir) {
                                          "[CVX: GPI]\ngpo_a_src=corvex_i/o_silence\n"));
     platform::CProcess& engine = Run();
     ASSERT_TRUE(Connect(tree, engine, "Remote control"));
-    ASSERT_TRUE(Becomes("pb_enabled", "1") && Becomes("gpo_a_title", "HI"));
+    ASSERT_TRUE(Becomes("status_input", "Internal Playback") && Becomes("gpo_a_title", "HI"));
 
     const auto leadsTo = [&](const char* event, int inputStatus) {
         Find(event).TriggerCommand(nullptr);
@@ -49,10 +49,9 @@ TEST_F(Automation, DeadStudioRaisesTheTallyAndDaypartsLeaveTheMusicOnTheAir) {
     EXPECT_TRUE(leadsTo("evt_C_trig", 3)) << "when it is over, the studio is still dead";
     Find("evt_C_trig").TriggerCommand(nullptr);
     Find("evt_A_trig").TriggerCommand(nullptr);
+    EXPECT_TRUE(Becomes("input_auto_internal", "0"));
     letSecondsPass();
-    EXPECT_EQ(Find("input_auto_internal").GetValue(), 1) << "the preset's value waits until the studio is back";
     EXPECT_TRUE(Becomes("alarm_tally", "1"));
-    EXPECT_EQ(Find("pb_enabled").GetValue(), 1);
     EXPECT_EQ(Find("status_input").GetValueText(), "Internal Playback");
     Stop(engine);
 }

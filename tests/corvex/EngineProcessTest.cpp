@@ -88,7 +88,6 @@ TEST_F(EngineProcess, FirstStartIsOnTheAir) {
     EXPECT_EQ(ReadFile(name_ + " - CfgOpt.ini").find("Simulated"), std::string::npos);
 }
 
-// The studio is dead, and the engine is stopped meanwhile. When it comes back, so has the studio.
 TEST_F(EngineProcess, PlaysItsOwnMusicOnlyWhileTheInputIsSilent) {
     std::vector<int32_t> tone(44100);
     for (size_t i = 0; i < tone.size(); ++i) tone[i] = i % 100 < 50 ? 8000 : -8000;
@@ -104,12 +103,6 @@ TEST_F(EngineProcess, PlaysItsOwnMusicOnlyWhileTheInputIsSilent) {
     const std::string history = GetPage(engine, "/playback_log");
     EXPECT_TRUE(Count(history, ": 100% Night Music\n") > 0 && Count(history, "Jazz") == 0) << history;
     Stop(engine);
-    ASSERT_EQ(Count(ReadFile(name_ + " - Processing.ini"), "pb_enabled=1"), 1);
-
-    ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nin0=sine 1000 -6\n"));
-    platform::CProcess& again = Run();
-    ASSERT_TRUE(AwaitStart(2));
-    Stop(again);
     EXPECT_EQ(Count(ReadFile(name_ + " - Processing.ini"), "pb_enabled=1"), 0);
 }
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "bassstreaming/net/UrlRanking.h"
 #include "bassstreaming/receiver/BassStreamRecv.h"
-#include "bassstreaming/receiver/UrlRanking.h"
 #include "newframeworklib/params/NfParameterFields.h"
 
 namespace bassstreaming {

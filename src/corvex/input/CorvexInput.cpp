@@ -31,7 +31,6 @@ constexpr const char* kLayerTitles[] = {"", "Secondary Stream", "Primary Stream"
 
 constexpr double kFullScale = 0x1p23;
 constexpr double kLongestStartS = 20;  // of a stream or the player
-constexpr int kDoubtS = 60;            // a line that is being repaired comes and goes
 constexpr uint32_t kStandInColour = 0xFFFFA0, kSilenceColour = 0xFFA0A0;
 
 }  // namespace
@@ -74,7 +73,6 @@ void CCorvexInput::Declare(CNfBuilder& tree, int sampleRate, bool hasConsole) {
     };
     sampleRate_ = sampleRate;
     notices_.Open(hasConsole);
-    waitingNotices_.Open(hasConsole);
     meter_.Init(sampleRate);
     for (CSourceMeter& meter : rowMeters_) meter.Init(sampleRate);
     for (CSourceMeter& meter : rowMeters_) meter.BeginAnew();
@@ -85,10 +83,12 @@ void CCorvexInput::Declare(CNfBuilder& tree, int sampleRate, bool hasConsole) {
     values_.Declarer(tree).Declare(kRows);
     sourceList_ = tree.FindParameterInCurrentCore("input_source");
     backupList_ = tree.FindParameterInCurrentCore("input_source_backup");
+    silenceTime_ = tree.FindParameterInCurrentCore("input_silence_time");
     conditioner_.Declare(tree, sampleRate);
 }
 
-void CCorvexInput::DeclareStatus(CNfBuilder& tree) {
+void CCorvexInput::DeclareStatus(CNfBuilder& tree, std::function<void()> saveSettings) {
+    saveSettings_ = std::move(saveSettings);
     const auto add = [&](const NfRow& row) { return tree.AddParameter(NfMakeParameter(row)); };
     tree.MarkNextColumn();
     onAirStatus_ = add(ReadoutRow("status_input", "Input: %s|%s", nfstring));
@@ -104,6 +104,7 @@ void CCorvexInput::DeclareAutoPlay(CNfBuilder& tree) {
                                     .title = "Play When Input Silent|Auto Play|Auto",
                                     .control = nftoggle,
                                     .field = NfField<&Values::autoPlay>});
+    autoPlay_ = tree.FindParameterInCurrentCore("input_auto_internal");
 }
 
 void CCorvexInput::JoinPlayback(CPlaybackOverlay& playback) {
@@ -118,11 +119,6 @@ void CCorvexInput::JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondar
     WatchSwitch(secondary.GetSwitch(), kSecondaryStream);
 }
 
-void CCorvexInput::DeclareHeldSettings(CNfBuilder& tree, std::function<void()> saveSettings) {
-    held_.Declare(tree);
-    saveSettings_ = std::move(saveSettings);
-}
-
 void CCorvexInput::Start() {
     constexpr int kSaveCheckMs = 1000;
     saveTimer_.SetSingleton(GetUtilityTimerSingleton(UtilityTimerGroup::SlowInit));
@@ -130,11 +126,12 @@ void CCorvexInput::Start() {
     saveTimer_.Start(this, kSaveCheckMs);
     state_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
     toldState_ = state_;
-    doubtS_ = held_.Describe().empty() ? 0 : kDoubtS;
     loggedSource_ = source_.load();
     if (IsMain()) return;
     silenceAlarm_->SetValue(nullptr, 1);
     isFindingAgain_ = true;
+    // Its switch was on for the stand-in alone.
+    if (state_ == CSilenceRule::kPlayback && switches_[kMusic]) switches_[kMusic]->SetValue(nullptr, 0);
     rule_.GoOn(GetSettings());
 }
 
@@ -162,7 +159,7 @@ void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* para
     const bool isByHand = kind == NfKind::ClientChanged && !script;
     const std::lock_guard guard(handsLock_);
     if (layer < kInputLayerCount) hands_.overlays[layer] = isByHand;
-    if (parameter == backupList_) hands_.backup = isByHand;
+    if (parameter == backupList_ || parameter == silenceTime_ || parameter == autoPlay_) hands_.standIn = isByHand;
     if (parameter != sourceList_) return;
     hands_.main = isByHand;
     if (isByHand) rowOnAir_ = kMainRow;  // he hears it at once
@@ -182,7 +179,7 @@ void CCorvexInput::LogSource() {
 // --- Audio thread ---
 
 bool CCorvexInput::Uses(InputRow row) const {
-    return row == source_ || row == backupSource_ || row == triedRow_ || rowFader_.Uses(row);
+    return row == source_ || row == backupSource_ || rowFader_.Uses(row);
 }
 
 void CCorvexInput::Select(const InputRows& rows, int32_t* const* programme, int frames) {
@@ -238,8 +235,6 @@ void CCorvexInput::UpdateStatus() {
 void CCorvexInput::OnSecond() {
     const auto [leftDb, rightDb] = meter_.TakeLevelsDb();
     imbalance_.Update(leftDb, rightDb);
-    // By the state of the last second, since what has left the air then has faded out by now.
-    TendHeldSettings();
     WatchSilence();
 }
 
@@ -256,10 +251,7 @@ CSilenceRule::Settings CCorvexInput::GetSettings() const {
         settings.isStandby = secondary.IsStandbyMode();
         settings.isSecondaryOn = secondary.IsSwitchedOn() && !settings.isStandby;
     }
-    if (overlays_.playback) {
-        settings.isMusicOn = overlays_.playback->IsEnabled();
-        settings.isMusicStandIn = overlays_.playback->IsStandIn();
-    }
+    settings.isMusicOn = overlays_.playback && overlays_.playback->IsEnabled();
     return settings;
 }
 
@@ -273,38 +265,13 @@ CSilenceRule::Facts CCorvexInput::GetFacts() const {
     return facts;
 }
 
-// A standby stream steps in for the primary one before there is an alarm.
-bool CCorvexInput::HasStandIn() const {
-    return !IsMain() || (layerOnAir_ == kSecondaryStream && overlays_.secondaryStream->IsStandbyMode());
-}
-
-CHeldSettings::Air CCorvexInput::GetAir() const {
-    const bool isRescue = doubtS_ > 0 || HasStandIn() || IsStandbyStarting();
-    if (!isRescue) return CHeldSettings::kProgramme;
-    return findsNothing_ ? CHeldSettings::kNothing : CHeldSettings::kStandIn;
-}
-
-// From then on it is decoded for that, if it is an MPX input.
-bool CCorvexInput::IsInputHeard(int row) {
-    if (row < 0 || row >= kInputOff) return false;
-    triedRow_ = static_cast<InputRow>(row);
-    return rowMeters_[row].Get().IsHeard();
-}
-
 void CCorvexInput::WatchSilence() {
     if (!hasRun_.exchange(false)) return;  // the sound device stands still, and so do the meters
-    ++runS_;
     std::unique_lock lock(handsLock_);
     const CSilenceRule::Hands hands = std::exchange(hands_, {});
     lock.unlock();
     const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
-    if (HasStandIn()) {
-        doubtS_ = kDoubtS;
-    } else if (decision.isProgrammeBack && doubtS_ > 0) {
-        --doubtS_;
-    }
     CarryOut(decision);
-    findsNothing_ = decision.findsNothing;
     if (IsFindingAgain(decision.state)) return;
     const CSilenceRule::State state = decision.state, before = state_.exchange(state);
     if (before != state) {
@@ -332,33 +299,17 @@ bool CCorvexInput::IsStarting() const {
     return air.visit == 0 && air.silentS < (mayTakeLong ? kLongestStartS : patienceS);
 }
 
-// A standby stream that plays for the primary one covers an input that may sound.
-bool CCorvexInput::IsStandbyStarting() const {
-    if (!IsMain() || !overlays_.primaryStream || !overlays_.primaryStream->IsSwitchedOn()) return false;
-    const bool hasPlayed = gates_[kPrimaryStream].GetSound().visit + gates_[kSecondaryStream].GetSound().visit > 0;
-    return overlays_.secondaryStream->IsStandbyMode() && !hasPlayed && runS_ < kLongestStartS;
-}
-
 // Meanwhile the status and the alarms stay as they were.
 bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
     isFindingAgain_ = isFindingAgain_ && state == CSilenceRule::kSilent && IsStarting();
     return isFindingAgain_;
 }
 
-void CCorvexInput::TendHeldSettings() {
-    const CHeldSettings::Air air = GetAir();
-    if (air == CHeldSettings::kProgramme) triedRow_ = kInputOff;
-    if (isFindingAgain_ || !held_.OnSecond(air)) return;  // nobody knows yet what will stand in
-    mustSave_ = true;
-    const std::string titles = held_.Describe();
-    if (!titles.empty()) waitingNotices_.Tell(kLogInfo, "Settings wait for the programme: " + titles);
-}
-
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
     rowOnAir_ = decision.state == CSilenceRule::kMain ? kMainRow : decision.row;
     for (int layer = 0; layer < kInputLayerCount; ++layer) gates_[layer].KeepOff(decision.visitsKeptOff[layer]);
     if (CPlaybackOverlay* const playback = overlays_.playback) {
-        if (playback->IsStandIn() != decision.playsMusic) playback->SetEnabled(decision.playsMusic);
+        playback->SetStandIn(decision.playsMusic);
         if (decision.skipsTitle) playback->PlayNext();
     }
     CStreamOverlay *const primary = overlays_.primaryStream, *const secondary = overlays_.secondaryStream;

@@ -5,13 +5,13 @@
 #include <cstdint>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "corvex/BlockLimits.h"
 #include "corvex/CorvexNotices.h"
 #include "corvex/input/ChannelImbalanceAlarm.h"
-#include "corvex/input/HeldSettings.h"
 #include "corvex/input/InputConditioner.h"
 #include "corvex/input/InputMeter.h"
 #include "corvex/input/InputRowFader.h"
@@ -28,10 +28,9 @@ class CCorvexInput : private CNfParameterCallback, private CUtilityTimerCallback
 public:
     // --- While the tree is built ---
     void Declare(CNfBuilder& tree, int sampleRate, bool hasConsole);  // begins the page "Input"; others may add to it
-    void DeclareStatus(CNfBuilder& tree);                             // the last column of that page
-    void DeclareAutoPlay(CNfBuilder& tree);                           // a switch on the page of the internal playback
-    // Behind all settings of the sources. The call writes the settings to the disk.
-    void DeclareHeldSettings(CNfBuilder& tree, std::function<void()> saveSettings);
+    // The last column of that page. The call writes the settings to the disk, when sources have failed.
+    void DeclareStatus(CNfBuilder& tree, std::function<void()> saveSettings);
+    void DeclareAutoPlay(CNfBuilder& tree);  // a switch on the page of the internal playback
     // Their owner keeps them for as long as blocks and timers run, and stops them.
     void JoinNetwork(CInputOverlay& sender) { overlays_.network = &sender; }
     void JoinPlayback(CPlaybackOverlay& playback);
@@ -74,14 +73,9 @@ private:
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
-    bool HasStandIn() const;
-    CHeldSettings::Air GetAir() const;
-    bool IsInputHeard(int row);
     void WatchSilence();
     bool IsStarting() const;
-    bool IsStandbyStarting() const;
     bool IsFindingAgain(CSilenceRule::State state);
-    void TendHeldSettings();
     void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
@@ -95,12 +89,9 @@ private:
     // Between the threads.
     static constexpr InputRow kMainRow = kInputRowCount;  // whichever the operator has chosen
     std::atomic<InputRow> source_{kInput1}, backupSource_{kInputOff}, rowOnAir_{kMainRow};
-    std::atomic<InputRow> triedRow_{kInputOff};  // it may become the backup as soon as it sounds
     std::atomic<int32_t> threshold_{0};
     std::atomic<bool> hasRun_{false};  // since the last second
     std::atomic<CSilenceRule::State> state_{CSilenceRule::kMain};
-    std::atomic<int> doubtS_{0};             // for so long the programme still has to sound after a rescue
-    std::atomic<bool> findsNothing_{false};  // as the rule has it
     std::atomic<InputLayer> layerOnAir_{kRowLayer};
     std::array<CSourceMeter, kInputRowCount> rowMeters_;
     CSourceMeter airMeter_;
@@ -115,10 +106,6 @@ private:
     std::array<CNfParameter*, kInputLayerCount> switches_{};
     std::atomic<InputRow> loggedSource_{kInput1};
 
-    CHeldSettings held_{
-        [this] { return GetAir(); }, [this](int row) { return IsInputHeard(row); },
-        [this](const auto& urls) { return overlays_.secondaryStream && overlays_.secondaryStream->FindsStream(urls); }};
-
     // What must be known after a crash is saved early, on the thread of slow timers: the disk may hang.
     CUtilityTimer saveTimer_;
     std::function<void()> saveSettings_;
@@ -128,13 +115,13 @@ private:
     // Of the timers.
     CSilenceRule rule_;
     bool isFindingAgain_ = false;  // after a start in the middle of a silence
-    std::atomic<int> runS_{0};     // since the start
     CChannelImbalanceAlarm imbalance_;
-    CCorvexNotices notices_, waitingNotices_;  // apart, since a script may set things again and again
+    CCorvexNotices notices_;
     std::optional<CSilenceRule::State> toldState_ = CSilenceRule::kMain;  // none: the end of what was told is not sure
     std::array<std::string, 2> sonaplexTexts_;
 
     // Owned by the tree.
-    CNfParameter *sourceList_ = nullptr, *backupList_ = nullptr, *onAirStatus_ = nullptr, *loudnessStatus_ = nullptr;
+    CNfParameter *sourceList_ = nullptr, *backupList_ = nullptr, *silenceTime_ = nullptr, *autoPlay_ = nullptr;
+    CNfParameter *onAirStatus_ = nullptr, *loudnessStatus_ = nullptr;
     CNfParameter *stateAlarm_ = nullptr, *silenceAlarm_ = nullptr, *imbalanceAlarm_ = nullptr;
 };

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "corvex/input/CorvexInput.h"
-#include "newframeworklib/params/NfParameterTree.h"
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
@@ -14,7 +13,6 @@ namespace {
 
 constexpr size_t kShortestPassword = 8;
 constexpr float kStartDelayS = 3;
-constexpr char kSwitchedOff[] = "0";  // as the switch's value text
 
 constexpr char kUploadText[] =
     "Upload music through FTP port 7321|Upload music through\nFTP port 7321|Upload through FTP port 7321|"
@@ -59,62 +57,11 @@ void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup
                        .stationIdMode = true,
                        .pageTitle = "Internal Playback Log",
                        .startDelayS = kStartDelayS});
-    if (enabled_) input_.JoinPlayback(*this);
+    if (GetSwitch()) input_.JoinPlayback(*this);
 }
 
 void CCorvexInternalPlayback::OnAddParametersBeforeEnable(CNfBuilder& tree) {
     input_.DeclareAutoPlay(tree);
-}
-
-// The switch is saved with the settings. Without this mark, playback that silence had started before a power cut would
-// pass for the operator's own afterwards, and never give way to the studio again.
-void CCorvexInternalPlayback::OnAddParametersAfterEnable(CNfBuilder& tree) {
-    enabled_ = tree.FindParameterInCurrentCore("pb_enabled");
-    isAutomatic_ = tree.AddParameter(NfMakeParameter({.key = "pb_automatic",
-                                                      .control = nftoggle,
-                                                      .max = 1,
-                                                      .set = NfFlag::xPreset | NfFlag::NoModified | NfFlag::WebHidden,
-                                                      .clear = NfFlag::Visible}));
-    enabled_->Set(NfFlag::KeepWithSettings);
-    enabled_->SetPresetGate(this);
-}
-
-// "Off" from a preset, daypart, contact or script must not take the station off the air. It need not be kept, since
-// music that stands in ends by itself.
-bool CCorvexInternalPlayback::MustWait(const CNfParameter&, const std::string& value) const {
-    return IsStandIn() && value == kSwitchedOff;
-}
-
-// Whoever says "On" while the music stands in for a silent input makes it the programme. The switch is on already, so
-// only the mark goes.
-void CCorvexInternalPlayback::Hear(CNfParameter&, const std::string& value, bool) {
-    if (value != kSwitchedOff && IsStandIn()) MarkAutomatic(false);
-}
-
-// Nor may the backup preset start it again some other day.
-std::optional<std::string> CCorvexInternalPlayback::GetWaitingPreset(const CNfParameter&) const {
-    return IsStandIn() ? std::optional<std::string>(kSwitchedOff) : std::nullopt;
-}
-
-bool CCorvexInternalPlayback::IsStandIn() const {
-    return isAutomatic_ && isAutomatic_->GetValue() != 0;
-}
-
-void CCorvexInternalPlayback::SetEnabled(bool on) {
-    if (!on && !IsStandIn()) return;
-    if (on) MarkAutomatic(true);
-    block_.SetEnabled(on);
-    if (!on) MarkAutomatic(false);
-}
-
-void CCorvexInternalPlayback::MarkAutomatic(bool isAutomatic) {
-    isAutomatic_->SetValue(nullptr, isAutomatic);
-    enabled_->Set(NfFlag::NoSave, isAutomatic);  // nor may a preset that a client writes start it again
-    enabled_->GetTree()->NotifyObjectClients(nullptr, enabled_, NfKind::ListChanged, nullptr);
-}
-
-void CCorvexInternalPlayback::OnSettingsLoaded() {
-    SetEnabled(false);
 }
 
 quayserve::CQuayserveConfig CCorvexInternalPlayback::MakeServerConfig() const {

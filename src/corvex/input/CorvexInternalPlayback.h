@@ -3,7 +3,6 @@
 #include <string>
 
 #include "corvex/input/InputSources.h"
-#include "newframeworklib/params/NfPresetGate.h"
 #include "quayserve/Quayserve.h"
 #include "simpleplayback/SimplePlaybackNf.h"
 
@@ -13,7 +12,6 @@ class CNfHttp;
 // The station's own music, for when every input is dead, and the FTP server by which it gets onto the disk.
 class CCorvexInternalPlayback : public CPlaybackOverlay,
                                 private CSimplePlaybackNf_Callback,
-                                private CNfPresetGate,
                                 private quayserve::CQuayserve_Callback {
 public:
     struct Setup {
@@ -26,7 +24,6 @@ public:
     explicit CCorvexInternalPlayback(CCorvexInput& input) : input_(input) {}
 
     void Init(CNfBuilder& tree, int sampleRate, const Setup& setup);  // a page of its own
-    void OnSettingsLoaded();
     // The history page and the FTP server. Returns what has gone wrong, if anything; playback works all the same.
     std::string StartServing(CNfHttp* http);
     void SetWhitelist(const CIpWhitelist& list) { server_.GetWhitelist().Assign(list); }
@@ -35,31 +32,23 @@ public:
 
     bool ProcessBlock(int32_t* const* programme, int frames) override { return block_.ProcessBlock(programme, frames); }
     bool IsReady() override { return block_.IsReady(); }
-    CNfParameter* GetSwitch() const override { return enabled_; }
+    CNfParameter* GetSwitch() const override { return block_.GetSwitch(); }
     bool IsEnabled() const override { return block_.IsEnabled(); }
-    void SetEnabled(bool on) override;
-    bool IsStandIn() const override;
+    void SetStandIn(bool on) override { block_.SetStandIn(on); }
     void PlayNext() override { block_.PlayNext(); }
 
 private:
     bool HasServer() const;
-    void MarkAutomatic(bool isAutomatic);
-    bool MustWait(const CNfParameter& enabled, const std::string& value) const override;
-    void Hear(CNfParameter& enabled, const std::string& value, bool mustWait) override;
-    std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return std::nullopt; }
-    std::optional<std::string> GetWaitingPreset(const CNfParameter& enabled) const override;
     quayserve::CQuayserveConfig MakeServerConfig() const;
     bool MayDownload(const std::string& path) const;
     void OnAddParametersBeforeEnable(CNfBuilder& tree) override;
-    void OnAddParametersAfterEnable(CNfBuilder& tree) override;
-    bool MustPlayOn() override { return IsStandIn(); }
+    void OnAddParametersAfterEnable(CNfBuilder&) override {}
     bool OnFtpEvent(quayserve::FtpEvent event, const std::string& path, const std::string& secondPath) override;
 
     CCorvexInput& input_;
     CNfBuilder* tree_ = nullptr;
     Setup setup_;
-    bool isOpen_ = false;                                       // the library lies where others may read and write
-    CNfParameter *enabled_ = nullptr, *isAutomatic_ = nullptr;  // owned by the tree
+    bool isOpen_ = false;  // the library lies where others may read and write
     CSimplePlaybackNf block_;
     CNfHttpRegistration page_;
     quayserve::CQuayserve server_;

@@ -25,7 +25,6 @@ private:
         bool IsPanicking() const override { return block.IsPanicking(); }
         void SetMonitored(bool on) override { block.SetMonitored(on); }
         void GetReady(bool hurry) override { block.GetReady(hurry); }
-        bool FindsStream(const std::string& urls) override { return block.FindsStream(urls); }
 
         bassstreaming::CBassStreamRecvNf block;
     };

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <string>
 
 // How programme reaches the input selection. There are two kinds of sources:
 //
@@ -45,18 +44,15 @@ public:
     virtual bool IsStarting() const = 0;     // it may still come to play, if it has not yet
     virtual bool IsInTrouble() const = 0;
     virtual bool IsPanicking() const = 0;
-    virtual void SetMonitored(bool on) = 0;                 // whether it watches its own health
-    virtual void GetReady(bool hurry) = 0;                  // repeated for as long as it is wanted
-    virtual bool FindsStream(const std::string& urls) = 0;  // likewise; an empty list ends it
+    virtual void SetMonitored(bool on) = 0;  // whether it watches its own health
+    virtual void GetReady(bool hurry) = 0;   // repeated for as long as it is wanted
 };
 
 class CPlaybackOverlay : public CInputOverlay {
 public:
     virtual CNfParameter* GetSwitch() const = 0;
-    virtual bool IsEnabled() const = 0;
-    // For the silence rule alone: it starts music that stands in, and ends no other.
-    virtual void SetEnabled(bool on) = 0;
-    virtual bool IsStandIn() const = 0;  // until somebody makes that music the programme
+    virtual bool IsEnabled() const = 0;    // on purpose
+    virtual void SetStandIn(bool on) = 0;  // its switch is on meanwhile
     virtual void PlayNext() = 0;
 };
 

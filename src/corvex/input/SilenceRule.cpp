@@ -27,25 +27,20 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
     FollowOverlays(byHand);
 
     skipsTitle_ = false;
-    // A preset that leaves nothing to watch takes no stand-in off the air.
-    const bool isSwitchedByHand = std::ranges::count(byHand.overlays, true) > 0;
-    const bool isIdle = !IsWatched() && (state_ == kMain || isSwitchedByHand);
-    const bool isWatching = settings_.silenceLimitS > 0 && !isIdle;
-    bool findsNothing = !isWatching && facts_.air.silentS >= kUsualLimitS;
-    if (!isWatching) {
+    if (state_ != kMain && HasProgrammeReturned()) {
+        Enter(kMain);
+        KeepSilentOff();
+    }
+    const bool isOn = settings_.silenceLimitS > 0;
+    if (!IsReplaced() && !(isOn && IsWatched())) {
         Enter(kMain);
         airSilentS_ = sinceChoiceS_ = 0;
         if (!HasStandIn()) visitsKeptOff_.fill(0);
-    } else {
-        if (state_ != kMain && HasProgrammeReturned()) {
-            Enter(kMain);
-            KeepSilentOff();
-        }
-        if (IsTimeOver()) {
-            findsNothing = !FindSound();
-        } else if (state_ == kPlayback || (state_ == kStream && !settings_.isPrimaryOn)) {
-            TakeStandInBefore(state_, [this](const SourceSound& sound) { return HasReturned(sound); });
-        }
+    } else if (isOn && IsTimeOver()) {
+        FindSound();
+    } else if (isOn && !IsProgramme(GetLayerOnAir()) &&
+               (state_ == kPlayback || (state_ == kStream && !settings_.isPrimaryOn))) {
+        TakeStandInBefore(state_, [this](const SourceSound& sound) { return HasReturned(sound); });
     }
     const double programmeSilentS = GetProgrammeSilentS();
     if (state_ == kMain && settings_.silenceLimitS > 0 && programmeSilentS >= settings_.silenceLimitS) {
@@ -59,7 +54,6 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
                       .playsMusic = state_ == kPlayback,
                       .skipsTitle = skipsTitle_,
                       .isProgrammeBack = state_ == kMain && HasProgrammeReturned(),
-                      .findsNothing = findsNothing,
                       .call = CallStream(),
                       .silentS = std::max(programmeSilentS, fatalSilenceS_)};
     if (IsKeptOff(kSecondaryStream)) decision.visitsKeptOff[kSecondaryStream] = SourceSound::kAllVisits;
@@ -97,28 +91,28 @@ bool CSilenceRule::IsTimeOver() const {
 void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
     const Settings before = std::exchange(settings_, set);
     if (set.backup == set.main) settings_.backup = kInputOff;
-    ObeyRows(before, byHand);
-
-    if (!settings_.isMusicOn && byHand.overlays[kMusic]) isMusicRefused_ = true;
-    if (HasProgrammeReturned()) isMusicRefused_ = false;
-    const bool isMusicOver = !settings_.isMusicOn || !settings_.isMusicStandIn || !settings_.mayStartMusic ||
-                             (!facts_.overlays[kMusic].isPresent && !facts_.isMusicReady);
-    if (state_ == kPlayback && isMusicOver) Enter(kSilent);
-    if (state_ == kStream && !facts_.overlays[kSecondaryStream].isVisiting) Enter(kSilent);
-}
-
-void CSilenceRule::ObeyRows(const Settings& before, const Hands& byHand) {
-    if (byHand.main) return ChooseMain();
-    const InputRow main = settings_.main, backup = settings_.backup;
-    if (state_ == kMain) {
+    const InputRow main = settings_.main;
+    if (byHand.main) {
+        ChooseMain();
+    } else if (state_ == kMain) {
         if (main != before.main) sinceChoiceS_ = 0;
         row_ = main;
-    } else if (byHand.backup && state_ == kBackup) {
-        row_ = backup;
-    } else if (row_ != main && row_ != backup && state_ != kBackup && !facts_.rows[row_].IsHeard()) {
-        row_ = main;  // a former one that sounds stays on
+    } else if (state_ != kBackup && row_ != main) {
+        if (!facts_.rows[row_].IsHeard()) row_ = main;            // a former one that sounds stays on
+        if (state_ == kSilent && row_ != main) state_ = kBackup;  // and stands in for the new one
     }
-    if (state_ == kSilent && row_ != main) state_ = kBackup;  // it stands in for the new one
+
+    const bool isAllowed = state_ == kBackup ? row_ == settings_.backup : state_ != kPlayback || set.mayStartMusic;
+    const bool isMusicEnded = state_ == kPlayback && byHand.overlays[kMusic] && !set.isMusicOn;
+    isMusicRefused_ = (isMusicRefused_ || isMusicEnded) && !HasProgrammeReturned();
+    if (isMusicEnded || (byHand.standIn && !(isAllowed && set.silenceLimitS > 0))) {
+        GoOn(settings_);
+    } else if (byHand.overlays[kMusic] && !set.isMusicOn) {
+        airSilentS_ = sinceChoiceS_ = 0;  // he may be about to begin
+    }
+    const bool isMusicOver = !facts_.overlays[kMusic].isPresent && !facts_.isMusicReady;
+    if (state_ == kPlayback && isMusicOver) Enter(kSilent);
+    if (state_ == kStream && !facts_.overlays[kSecondaryStream].isVisiting) Enter(kSilent);
 }
 
 // The operator wants to hear it now, and not what covers it in silence.
@@ -165,7 +159,7 @@ bool CSilenceRule::IsProgramme(int layer) const {
         case kNetwork:
             return true;
         case kMusic:
-            return settings_.isMusicOn && !settings_.isMusicStandIn;
+            return settings_.isMusicOn;
         case kPrimaryStream:
             return settings_.isPrimaryOn;
         default:
@@ -218,12 +212,17 @@ InputLayer CSilenceRule::GetLayerOnAir() const {
     return kRowLayer;
 }
 
+bool CSilenceRule::IsReplaced() const {
+    return state_ != kMain && state_ != kSilent;
+}
+
+// A standby stream steps in for the primary one before there is an alarm.
 bool CSilenceRule::HasStandIn() const {
-    return (state_ != kMain && state_ != kSilent) || (settings_.isStandby && GetLayerOnAir() == kSecondaryStream);
+    return IsReplaced() || (settings_.isStandby && GetLayerOnAir() == kSecondaryStream);
 }
 
 // Called each second until the air sounds.
-bool CSilenceRule::FindSound() {
+void CSilenceRule::FindSound() {
     fatalSilenceS_ = std::max(GetOwnSilentS(), airSilentS_);
     const bool isMusicOnAir = GetLayerOnAir() == kMusic;
     const double titleSilentS = std::min(facts_.overlays[kMusic].silentS, sinceTitleS_);
@@ -232,12 +231,11 @@ bool CSilenceRule::FindSound() {
         sinceTitleS_ = 0;
         titleLimitS_ = std::min(2 * titleLimitS_, kTitleS);
     }
-    if (skipsTitle_ || TakeProgramme()) return true;
-    if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return true;
-    if (isMusicOnAir) return false;  // one of its next titles may have sound
+    if (skipsTitle_ || TakeProgramme()) return;
+    if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return;
+    if (isMusicOnAir) return;  // one of its next titles may have sound
     Enter(kSilent);
     visitsKeptOff_.fill(0);  // whatever of the programme comes back first is heard at once
-    return false;
 }
 
 bool CSilenceRule::TakeProgramme() {

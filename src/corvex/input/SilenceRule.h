@@ -11,9 +11,8 @@
 // - The programme is what the operator has chosen: the main row, and the overlays that he has switched on.
 // - When the air has been silent for the set time, the first source with sound is taken: programme, backup row, standby
 //   stream, music. Music on the air goes on with its next title first. Nobody is waited for.
-// - Until then, one that was replaced or ranks higher than the stand-in comes back when its sound has lasted.
-// - What the operator changes by hand acts at once. What a preset, daypart, contact, script or web address changes
-//   takes nothing off the air that stands in for the programme; CHeldSettings withholds what would.
+// - What stands in and has sound stays until the programme is back, or a source that comes before it in this order, and
+//   has lasted. Settings that would no longer choose a stand-in don't end it, but the operator's own hand does.
 //
 // It has no thread, no clock and no parameters. Its owner tells it the facts, and carries the decision out.
 class CSilenceRule {
@@ -24,16 +23,16 @@ public:
 
     struct Settings {
         InputRow main = kInput1, backup = kInputOff;
-        int silenceLimitS = kUsualLimitS;  // 0: silence replaces nothing
+        int silenceLimitS = kUsualLimitS;  // 0: nothing new stands in
         int returnAfterS = 5;
         bool mayStartMusic = false;
         bool isPrimaryOn = false, isSecondaryOn = false;
         bool isStandby = false;  // the secondary stream connects only when it is called
-        bool isMusicOn = false, isMusicStandIn = false;
+        bool isMusicOn = false;  // by its own switch
     };
     // What the operator himself has changed since the last second.
     struct Hands {
-        bool main = false, backup = false;
+        bool main = false, standIn = false;             // the second: what may stand in
         std::array<bool, kInputLayerCount> overlays{};  // switched on or off
     };
     struct Facts {
@@ -52,18 +51,16 @@ public:
         bool playsMusic;                                  // as a stand-in
         bool skipsTitle;
         bool isProgrammeBack;  // it has proved itself
-        bool findsNothing;     // the silence lasts, and no source is known that has sound, or nobody watches
         Call call;             // for the standby stream
         double silentS;        // what the operator is told
     };
 
-    // After a start in the middle of a silence, before the first second: the time is over already.
+    // In the middle of a silence, such as after a start: the time is over already.
     void GoOn(const Settings& set);
     Decision OnSecond(const Settings& set, const Hands& byHand, const Facts& facts);
 
 private:
     void Obey(const Settings& set, const Hands& byHand);
-    void ObeyRows(const Settings& before, const Hands& byHand);
     void ChooseMain();
     void FollowOverlays(const Hands& byHand);
     void CountSilence();
@@ -77,11 +74,12 @@ private:
     bool IsCalled() const;
     bool IsKeptOff(int layer) const;
     InputLayer GetLayerOnAir() const;
+    bool IsReplaced() const;
     bool HasStandIn() const;
     double GetOwnSilentS() const;
     bool IsTimeOver() const;
 
-    bool FindSound();  // false: none is known
+    void FindSound();
     bool TakeProgramme();
     template <class Fits>
     bool TakeStandInBefore(State last, const Fits& fits);
@@ -107,5 +105,6 @@ private:
     double fatalSilenceS_ = 0;    // the last that made it look for something else
     double sinceTitleS_ = 0;      // since the last skip
     double titleLimitS_ = 2;      // for so long the present title may be silent
-    bool skipsTitle_ = false, isMusicRefused_ = false;
+    bool skipsTitle_ = false;
+    bool isMusicRefused_ = false;  // the operator has ended it
 };

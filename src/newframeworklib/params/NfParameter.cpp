@@ -52,7 +52,6 @@ void CNfParameter::LeaveTree(bool withOwner) {
     index = -1;
     if (!withOwner) return;
     owner_ = nullptr;
-    presetGate_ = nullptr;
     bound_ = nullptr;
     boundLength_ = 0;
 }

@@ -11,7 +11,6 @@
 
 class CNfObjectMgr;
 class CNfParameterTree;
-class CNfPresetGate;
 
 // Flags of the set operations.
 enum : int {
@@ -19,9 +18,8 @@ enum : int {
     NF_KEEP_OLD = 2,  // the stored value becomes the value before this call
     NF_SET_MODIFIED = 4,
     NF_CLEAR_MODIFIED = 8,
-    NF_FORCE = 0x10,                   // notify also when nothing changed
-    NF_UNATTENDED = 0x20 | NF_CLIENT,  // made by a daypart, contact, script or web address
-    NF_PRESET = 0x40                   // made by a preset, whoever loads or recalls it
+    NF_FORCE = 0x10,                  // notify also when nothing changed
+    NF_UNATTENDED = 0x20 | NF_CLIENT  // made by a daypart, contact, script or web address
 };
 
 // The value side of a parameter, for code that cares for nothing else.
@@ -100,9 +98,6 @@ public:
     void SetQuiet(int32_t raw);                             // initial value: neither clamped nor notified
     void SetQuiet(const std::string& text);
     void CopyValueFrom(const CNfParameter& other);
-    // For a setting that presets and scripts must leave alone at times: what NF_PRESET and NF_UNATTENDED bring may have
-    // to wait there. The gate outlives the parameter's use.
-    void SetPresetGate(CNfPresetGate* gate) { presetGate_ = gate; }
     void Finalize();  // the builder calls it; again after fields were changed
 
     bool Has(NfFlag flag) const;
@@ -120,9 +115,6 @@ public:
     bool SetText(const std::string& text, int setFlags = 0) override { return SetValueText(nullptr, text, setFlags); }
     // The value as a file has it; a missing or unreadable text sets the default.
     void SetFromFile(CNfParameterCallback* sender, const std::optional<std::string>& text, int setFlags = 0);
-    std::optional<std::string> GetWaitingOrder() const;   // what waits at its gate, if anything
-    std::optional<std::string> GetWaitingPreset() const;  // what presets get in place of the value in use, if anything
-    int32_t GetValueToStepFrom() const;  // of a script's step or toggle: its last word, even if it waits
     // Whether SetValueText finds a value in it; a text that means nothing changes nothing.
     bool Understands(const std::string& text) const;
     // Stricter, for what an operator or a script types: the whole text is a value that this parameter can have. Only a
@@ -237,13 +229,11 @@ private:
 
     // The steps that every change of a value takes; store does the change itself.
     struct Change {
-        std::string text;  // of the new value, if there is a gate
         bool changes;      // the value will differ
         bool movesStored;  // the stored value will differ, by NF_KEEP_OLD
     };
     template <class Store>
-    bool Apply(CNfParameterCallback* sender, int setFlags, const Change& change, Store&& store);
-    bool KeepsWaiting(const std::string& text, int setFlags);  // true: the parameter stays as it is
+    bool Apply(CNfParameterCallback* sender, int setFlags, Change change, Store&& store);
     void TellChanged(CNfParameterCallback* sender, int kind, bool isUnattended = false);
     bool ApplyMark(int setFlags, bool byDefault);
     bool ChangeText(CNfParameterCallback* sender, const std::string& text, int setFlags);  // of one that holds a text
@@ -260,7 +250,6 @@ private:
 
     // How the tree loads its settings, one step for all parameters after the other.
     void SetQuietFromFile(const std::string& text);
-    void StorePresetText(const std::string& text);
     void SettleLoadedValue();  // the value in use is the stored one, and nothing is modified
     template <class Note>
     void TellLoaded(Note&& note) {
@@ -308,7 +297,6 @@ private:
     bool hasOwnTitle_ = false;                // a link whose title was set
     CNfShared<bool> countsAtMaster_ = false;  // a link with clients of its own
 
-    CNfPresetGate* presetGate_ = nullptr;
     void* bound_ = nullptr;
     int boundLength_ = 0;
     CNfShared<int32_t> raw_ = 0, stored_ = 0;

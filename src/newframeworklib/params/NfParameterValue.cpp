@@ -8,7 +8,6 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/NfParameterTree.h"
-#include "newframeworklib/params/NfPresetGate.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/text/TextCodec.h"
 
@@ -158,21 +157,8 @@ void CNfParameter::SetStoredText(const std::string& text) {
     p.storedText_ = p.CutText(text);
 }
 
-// In the form of GetValueText.
-void CNfParameter::StorePresetText(const std::string& text) {
-    if (HoldsText()) {
-        SetStoredText(text);
-    } else {
-        KeepStored(Has(NfFlag::StoreByIdentifier) ? text : "", RawFromSavedText(text).value_or(stored_));
-    }
-}
-
 bool CNfParameter::CopyToStored() {
     if (linkMaster_) return false;  // its master does it
-    if (const std::optional<std::string> waiting = GetWaitingPreset()) {
-        StorePresetText(*waiting);
-        return true;  // mirrors, which know of no waiting, have stored the value in use
-    }
     if (HoldsNumber()) {
         const int32_t raw = ReadRaw(), old = stored_;
         KeepStored(Has(NfFlag::StoreByIdentifier) ? ChosenIdentifier() : "", raw);
@@ -204,52 +190,22 @@ bool CNfParameter::ApplyMark(int setFlags, bool byDefault) {
 }
 
 template <class Store>
-bool CNfParameter::Apply(CNfParameterCallback* sender, int setFlags, const Change& change, Store&& store) {
-    const bool byClient = (setFlags & NF_CLIENT) != 0, isPreset = (setFlags & NF_PRESET) != 0;
-    CNfPresetGate* const gate = byClient || isPreset ? presetGate_ : nullptr;
-    if (gate && KeepsWaiting(change.text, setFlags)) return false;
-    const std::optional<std::string> waited = gate ? gate->GetWaitingPreset(*this) : std::nullopt;
-    const bool changes = change.changes || waited;  // the value in use is news where another one was to come
-    if (!changes && !change.movesStored && !(setFlags & NF_FORCE)) {
+bool CNfParameter::Apply(CNfParameterCallback* sender, int setFlags, Change change, Store&& store) {
+    if (!change.changes && !change.movesStored && !(setFlags & NF_FORCE)) {
         if (ApplyMark(setFlags, modified_)) Notify(sender, NfKind::ModifiedChanged);
         return false;
     }
-    const bool changesPreset = byClient && changes && tree_ && IsPresetParameter();
+    const bool byClient = (setFlags & NF_CLIENT) != 0;
+    const bool changesPreset = byClient && change.changes && tree_ && IsPresetParameter();
     if (changesPreset) tree_->BeforeClientChange(this, sender, setFlags);
 
     Notify(sender, byClient ? NfKind::BeforeClientChange : NfKind::BeforeChange);
-    if (gate) gate->Hear(*this, change.text, false);
     const bool differsFromStored = store();
     if (changesPreset) tree_->OnClientChange(this);
-    if (waited && isPreset) {
-        StorePresetText(*waited);  // "Recall Backup" brings it back
-        sender = nullptr;          // a client has stored the value in use
-    }
     ApplyMark(setFlags, byClient ? differsFromStored : modified_.load());
     TellChanged(sender, byClient ? NfKind::ClientChanged : NfKind::Changed,
                 (setFlags & NF_UNATTENDED) == NF_UNATTENDED);
     return change.changes;
-}
-
-// What has to wait is a change all the same: "Recall Backup" takes it back, and a script's gives the preset's name its
-// mark. Said again, it changes nothing.
-bool CNfParameter::KeepsWaiting(const std::string& text, int setFlags) {
-    const bool isPreset = (setFlags & NF_PRESET) != 0, isUnattended = (setFlags & NF_UNATTENDED) == NF_UNATTENDED;
-    if (!(isPreset || isUnattended) || !presetGate_->MustWait(*this, text)) return false;
-    const std::string former = presetGate_->GetWaitingPreset(*this).value_or(GetValueText());
-    if (isPreset) {
-        presetGate_->Hear(*this, text, true);
-        StorePresetText(former);
-        ApplyMark(setFlags, modified_);
-        if (tree_) tree_->NotifyObjectClients(nullptr, this, NfKind::Changed, nullptr);  // one has set its own copy
-    } else if (text != former) {
-        if (tree_) tree_->BeforeClientChange(this, nullptr, setFlags);
-        presetGate_->Hear(*this, text, true);
-        if (tree_) tree_->OnClientChange(this);
-        if (tree_) tree_->AfterChange(this, owner_, NfKind::ClientChanged);
-        SetModified(nullptr, text != GetStoredValueText());
-    }
-    return true;
 }
 
 void CNfParameter::TellChanged(CNfParameterCallback* sender, int kind, bool isUnattended) {
@@ -274,12 +230,11 @@ bool CNfParameter::SetValue(CNfParameterCallback* sender, int32_t raw, int setFl
     const int32_t value = Clamp(raw), old = ReadRaw();
     const bool keepsIdentifier = controlType == nfmultistring && Has(NfFlag::StoreByIdentifier);
     const std::string identifier = keepsIdentifier ? IdentifierOf(value) : std::string();
-    const std::string text = presetGate_ && !keepsIdentifier ? FormatRaw(value) : identifier;
     const std::string oldIdentifier = keepsIdentifier ? ChosenIdentifier() : std::string();
     const bool changes = value != old || identifier != oldIdentifier;
     const bool movesStored =
         (setFlags & NF_KEEP_OLD) && (stored_ != old || (keepsIdentifier && StoredIdentifier() != oldIdentifier));
-    return Apply(sender, setFlags, {text, changes, movesStored}, [&] {
+    return Apply(sender, setFlags, {changes, movesStored}, [&] {
         WriteRaw(value);
         if (keepsIdentifier) KeepIdentifier(identifier, value);
         if (setFlags & NF_KEEP_OLD) KeepStored(oldIdentifier, old);
@@ -301,7 +256,7 @@ bool CNfParameter::ChangeText(CNfParameterCallback* sender, const std::string& t
         old = ReadText();
         movesStored = (setFlags & NF_KEEP_OLD) && storedText_ != old;
     }
-    return Apply(sender, setFlags, {value, value != old, movesStored}, [&] {
+    return Apply(sender, setFlags, {value != old, movesStored}, [&] {
         const CNfTextGuard guard("SetValueText");
         WriteText(value);
         if (setFlags & NF_KEEP_OLD) storedText_ = old;
@@ -316,28 +271,11 @@ bool CNfParameter::AwaitChoice(CNfParameterCallback* sender, const std::string& 
     const std::string old = ChosenIdentifier();
     const bool changes = !EqualNoCase(identifier, old);
     const bool movesStored = (setFlags & NF_KEEP_OLD) && (stored_ != raw || StoredIdentifier() != old);
-    return Apply(sender, setFlags, {identifier, changes, movesStored}, [&] {
+    return Apply(sender, setFlags, {changes, movesStored}, [&] {
         KeepIdentifier(identifier, raw);
         if (setFlags & NF_KEEP_OLD) KeepStored(old, raw);
         return true;
     });
-}
-
-// --- What has to wait ---
-
-std::optional<std::string> CNfParameter::GetWaitingOrder() const {
-    const CNfParameter& p = *GetTopMaster();
-    return p.presetGate_ ? p.presetGate_->GetWaitingOrder(p) : std::nullopt;
-}
-
-std::optional<std::string> CNfParameter::GetWaitingPreset() const {
-    const CNfParameter& p = *GetTopMaster();
-    return p.presetGate_ ? p.presetGate_->GetWaitingPreset(p) : std::nullopt;
-}
-
-int32_t CNfParameter::GetValueToStepFrom() const {
-    const std::optional<std::string> waiting = GetWaitingOrder();
-    return waiting ? GetTopMaster()->RawFromSavedText(*waiting).value_or(GetValue()) : GetValue();
 }
 
 void CNfParameter::SettleLoadedValue() {

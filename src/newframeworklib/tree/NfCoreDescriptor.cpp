@@ -201,7 +201,7 @@ void CNfCoreDescriptor::SwapWithBackup() {
             if (parameter->GetLinkMaster()) continue;
             const std::string stored = parameter->GetStoredValueText();
             const bool isMarked = returnsToModified && stored != parameter->GetValueText();
-            const int setFlags = NF_PRESET | NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
+            const int setFlags = NF_KEEP_OLD | (isMarked ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED);
             parameter->SetFromFile(this, stored, setFlags);
         }
     });

@@ -55,7 +55,7 @@ NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std:
         number = std::clamp<int64_t>(std::strtoll(value.c_str(), nullptr, 10), INT32_MIN, INT32_MAX);
     }
     if (!number) return NfOrderResult::NoSuchValue;
-    const int64_t present = parameter.GetValueToStepFrom();
+    const int64_t present = parameter.GetValue();
     const int64_t result = operation == '+'   ? present + *number
                            : operation == '-' ? present - *number
                            : operation == '<' ? std::max(present, *number)

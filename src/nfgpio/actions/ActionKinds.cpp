@@ -75,9 +75,10 @@ void CNfGpiAction_Parameter::Execute(int choice, const std::string& /*key*/, Exe
     } else if (target_.controlType == nfmultistring) {
         if (const auto item = target_.GetMultistringItem(choice - 1)) target_.SetRaw(item->Value1, NF_UNATTENDED);
     } else if (choice != kToggle) {
-        target_.SetRaw(choice == kOn, NF_UNATTENDED);
+        // Told also if it is on already: music that stands in is to stay then.
+        target_.SetRaw(choice == kOn, NF_UNATTENDED | (choice == kOn ? NF_FORCE : 0));
     } else if (!flags.force) {
-        target_.SetRaw(target_.GetValueToStepFrom() == 0, NF_UNATTENDED);
+        target_.SetRaw(target_.GetValue() == 0, NF_UNATTENDED);
     }
 }
 

@@ -54,27 +54,17 @@ bool IsSamePlace(const Place& a, const Place& b) {
 
 }  // namespace
 
-const BackupSecret* CBackupPasswords::Find(const std::string& key) const {
+NfSecret CBackupPasswords::KindOf(const std::string& key) const {
     const auto secret =
         std::ranges::find_if(secrets_, [&](const BackupSecret& known) { return WildcardMatchNoCase(known.key, key); });
-    return secret != secrets_.end() ? &*secret : nullptr;
-}
-
-NfSecret CBackupPasswords::KindOf(const std::string& key) const {
-    const BackupSecret* const secret = Find(key);
-    return secret ? secret->kind : NfSecret::None;
+    return secret != secrets_.end() ? secret->kind : NfSecret::None;
 }
 
 void CBackupPasswords::TakeFrom(BackupFile& settings) {
     CVirtualPreset_file file;
     if (!Parse(settings, file)) return;
     const size_t before = entries_.size();
-    bool isShorter = false;
     ChangeItems(file, {settings.name}, [&](const Place& place, const std::string& value) -> std::optional<std::string> {
-        if (const BackupSecret* const secret = Find(place.back()); secret && secret->isOfMoment) {
-            isShorter = true;
-            return std::nullopt;
-        }
         const NfSecret kind = NfIsProtectedPassword(value) ? NfSecret::Password : KindOf(place.back());
         const std::string masked = MaskLogins(value);
         if (kind == NfSecret::None || (kind == NfSecret::Login && masked == value)) return value;
@@ -83,7 +73,7 @@ void CBackupPasswords::TakeFrom(BackupFile& settings) {
         entries_.push_back({place, clear.value_or(value), kind, clear.has_value()});
         return kind == NfSecret::Login ? std::optional(masked) : std::nullopt;
     });
-    if (isShorter || entries_.size() > before) settings.content = file.GetText();
+    if (entries_.size() > before) settings.content = file.GetText();
 }
 
 void CBackupPasswords::GiveTo(BackupFile& settings) const {

@@ -13,7 +13,6 @@
 struct BackupSecret {
     std::string key;
     NfSecret kind;
-    bool isOfMoment = false;  // of no use later: in no backup, and gone after a restore
 };
 using BackupSecrets = std::vector<BackupSecret>;
 
@@ -45,7 +44,6 @@ private:
         bool isClear = true;
     };
 
-    const BackupSecret* Find(const std::string& key) const;  // null: none
     NfSecret KindOf(const std::string& key) const;
 
     const BackupSecrets& secrets_;

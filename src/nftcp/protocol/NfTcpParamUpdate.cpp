@@ -98,7 +98,7 @@ struct ValueItems {
     int GetSetFlags(bool isMirror) const {
         if (!flags) return NF_FORCE;
         const int mark = *flags & kModifiedBit ? NF_SET_MODIFIED : NF_CLEAR_MODIFIED;
-        if (!(*flags & kByOperatorBit)) return NF_FORCE | NF_PRESET | mark | (isMirror ? 0 : NF_KEEP_OLD);
+        if (!(*flags & kByOperatorBit)) return NF_FORCE | mark | (isMirror ? 0 : NF_KEEP_OLD);
         return NF_FORCE | NF_CLIENT | (isMirror ? mark : 0);
     }
 

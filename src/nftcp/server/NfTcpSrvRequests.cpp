@@ -261,9 +261,7 @@ bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     return isSound;
 }
 
-// The values that the client has not changed stay and become part of the backup like any. Where the preset has the same
-// value, what waits is forgotten. The rest is closed to the client, or not to be saved: music that has begun to stand
-// in, of which the client may not have heard, must not become the programme.
+// The values that the client has not changed stay and become part of the backup like any.
 void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
     const bool isCut = std::exchange(updates_.isPresetCut, false);
@@ -272,12 +270,7 @@ void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     core.GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
-        if (MaySet(*parameter) && !parameter->Has(NfFlag::NoSave)) {
-            parameter->SetFromFile(&core, parameter->GetValueText(), NF_PRESET | NF_KEEP_OLD | NF_CLEAR_MODIFIED);
-        } else if (parameter->CopyToStored()) {
-            parameter->SetModified(&core, false);
-            parameter->GetTree()->NotifyObjectClients(&core, parameter, NfKind::Changed, nullptr);
-        }
+        parameter->SetFromFile(&core, parameter->GetValueText(), NF_KEEP_OLD | NF_CLEAR_MODIFIED);
     }
     if (isCut && core.presetName) core.presetName->SetValueText(&core, core.GetMarkedName());
     core.Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);

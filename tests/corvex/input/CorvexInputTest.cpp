@@ -8,7 +8,6 @@
 namespace {
 
 constexpr int32_t kRipple = 18000;  // just enough to count as sound
-constexpr int kDoubtS = 60;         // for so long the programme has to last before what waits is set
 
 // A level by which the test knows a source at the end of each block, with a ripple towards zero.
 void FillLevel(int32_t* row, int frames, int32_t level, int32_t ripple = kRipple) {
@@ -32,7 +31,6 @@ struct Stream : CStreamOverlay {
     bool IsPanicking() const override { return false; }
     void SetMonitored(bool isOn) override { monitored = isOn; }
     void GetReady(bool hurry) override { ++(hurry ? hurried : warned); }
-    bool FindsStream(const std::string& urls) override { return urls == "http://live/"; }
 
     int32_t level;
     bool on = false, standby = false, playing = false, starting = false, inTrouble = false, monitored = false;
@@ -48,16 +46,12 @@ struct Sender : CInputOverlay {
 
 struct Playback : CPlaybackOverlay {
     bool ProcessBlock(int32_t* const* rows, int frames) override {
-        return PlayLevel(enabled && !isStuck, level, rows, frames);
+        return PlayLevel((enabled || standsIn) && !isStuck, level, rows, frames);
     }
     bool IsReady() override { return hasFolders && !isStuck; }
     CNfParameter* GetSwitch() const override { return button; }
     bool IsEnabled() const override { return enabled; }
-    void SetEnabled(bool on) override {
-        if (on || standsIn) enabled = on;
-        standsIn = on;
-    }
-    bool IsStandIn() const override { return standsIn; }
+    void SetStandIn(bool on) override { standsIn = on; }
     void PlayNext() override { ++skipped; }
 
     bool hasFolders = true, enabled = false, standsIn = false, isStuck = false;
@@ -96,20 +90,12 @@ protected:
 
     Input() {
         input_.Declare(builder, kRate, false);
-        input_.DeclareStatus(builder);
+        input_.DeclareStatus(builder, [] {});
         input_.DeclareAutoPlay(builder);
         input_.JoinStreams(primary_, secondary_);
         playback_.button = builder.AddParameter(NfMakeParameter({.key = "pb_enabled", .control = nftoggle, .max = 1}));
-        auto automatic = NfMakeParameter({.key = "pb_automatic", .control = nftoggle, .max = 1});
-        automatic->Bind(&playback_.standsIn);
-        builder.AddParameter(std::move(automatic));
-        builder.AddParameter(
-            NfMakeParameter({.key = "pb_folder", .control = nfedit, .type = nfstring, .text = "Jazz"}));
-        builder.AddParameter(NfMakeParameter({.key = "mpx_in1_source", .max = 3, .value = 1}));
-        builder.AddParameter(NfMakeParameter({.key = "strm_recv_enable_s2", .max = 2, .value = 2}));
         input_.JoinPlayback(playback_);
         input_.JoinNetwork(network_);
-        input_.DeclareHeldSettings(builder, [] {});
         builder.Finalize();
         Set("input_silence_time", 10);
         Set("input_source_backup", kInput2);
@@ -123,8 +109,7 @@ protected:
     std::string Run(int seconds, int32_t main, int32_t backup) {
         for (int c = 0; c < 4; ++c) FillLevel(wires_[c], kBlock, c < 2 ? main : backup, c < 2 ? mainRipple_ : kRipple);
         if (mainRight_ != 0) FillLevel(wires_[1], kBlock, mainRight_);
-        InputRows rows{wires_.Get(), wires_.Get() + 2};
-        if ((*this)["mpx_in1_source"] == receiver_) rows[kMpxInput1] = wires_.Get() + 2;
+        const InputRows rows{wires_.Get(), wires_.Get() + 2};
         std::string states;
         for (int s = 0; s < seconds; ++s) {
             const long allocations = AllocationCount();
@@ -153,7 +138,6 @@ protected:
     Playback playback_;
     CChannelRows wires_{4, kBlock}, out_{2, kBlock};
     int32_t mainRipple_ = kRipple, mainRight_ = 0, last_ = 0, largestStep_ = 0;
-    int receiver_ = 0;  // what "MPX Input 1" must be fed by to play the backup's level; 0: nothing
     bool hasQuietSecond_ = false;
 };
 
@@ -229,37 +213,56 @@ TEST_F(Input, StandInsAreTriedInTheirOrder) {
     EXPECT_EQ(Run(1, 0, kBackupLevel), "B") << "anything is better than silence";
 }
 
-TEST_F(Input, OperatorHasTheLastWordOnThePlayback) {
+TEST_F(Input, MusicPlaysAsTheProgrammeOrForASilentOne) {
     playback_.enabled = true;
     Set("input_auto_internal", 1);
-    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM") << "started by hand, it is the programme";
-    playback_ = {};
-    playback_.hasFolders = false;
+    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM") << "switched on, it is the programme";
+    playback_.enabled = playback_.hasFolders = false;
     EXPECT_EQ(Run(1, 0, 0), "-");
     playback_.hasFolders = true;
     EXPECT_EQ(Run(2, 0, 0), "PP");
-    playback_.enabled = playback_.standsIn = false;
-    EXPECT_EQ(Run(2, 0, 0), "PP") << "a script has made it the programme, and ended that at once";
+    playback_.enabled = true;
+    EXPECT_EQ(Run(6, kMainLevel, 0), "MMMMMM") << "a daypart wants it";
+    EXPECT_EQ(last_, playback_.level);
     playback_.enabled = false;
-    Set("pb_enabled", 1);
-    Set("pb_enabled", 0);
-    EXPECT_EQ(Run(3, 0, 0), "---");
-    EXPECT_EQ(Run(5, kMainLevel, 0), "----M");
+    EXPECT_EQ(Run(1, kMainLevel, 0), "M");
+    EXPECT_EQ(last_, kMainLevel);
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
     EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
-    EXPECT_FALSE(playback_.enabled);
+    EXPECT_FALSE(playback_.standsIn);
 }
 
-TEST_F(Input, MusicThatADaypartWantsIsTheProgrammeUntilItIsOver) {
+TEST_F(Input, PresetOrScriptWithoutFallBackTakesNothingOffTheAir) {
     Set("input_auto_internal", 1);
     EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
-    playback_.standsIn = false;
-    EXPECT_EQ(Run(6, kMainLevel, 0), "MMMMMM") << "somebody pre-records";
-    EXPECT_TRUE(playback_.enabled);
-    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMMMMM");
-    playback_.enabled = false;
-    EXPECT_EQ(Run(2, 0, 0), "PP");
-    EXPECT_TRUE(playback_.enabled);
+    const auto switchOff = [&](int setFlags) {
+        for (const char* const key : {"input_auto_internal", "input_silence_time"}) {
+            Get(key).SetValue(nullptr, 0, setFlags);
+            EXPECT_EQ(Get(key).GetValue(), 0);
+        }
+    };
+    switchOff(0);
+    EXPECT_EQ(Run(3, 0, kBackupLevel), "PPP");
+    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
+    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM") << "it is off";
+
+    Set("input_silence_time", 5);
+    EXPECT_EQ(Run(5, 0, kBackupLevel), "MMMMB");
+    switchOff(NF_UNATTENDED);
+    Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
+    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
+    EXPECT_EQ(last_, kBackupLevel);
+    EXPECT_TRUE(input_.Uses(kInput2)) << "an MPX input has to be decoded";
+
+    Set("input_auto_internal", 1);
+    EXPECT_EQ(Run(1, 0, kBackupLevel), "M") << "the operator chooses anew, and nothing is allowed";
+}
+
+TEST_F(Input, AWrongThresholdIsCorrectedWhileTheBackupPlays) {
+    mainRipple_ = kRipple / 4;
+    EXPECT_EQ(Run(11, kMainLevel, kBackupLevel), "MMMMMMMMMBB");
+    Get("input_silence_threshold").SetValue(nullptr, -75, NF_UNATTENDED);
+    EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
 }
 
 TEST_F(Input, MusicOnPurposeThatDoesNotPlayIsNoProgramme) {
@@ -270,34 +273,6 @@ TEST_F(Input, MusicOnPurposeThatDoesNotPlayIsNoProgramme) {
     EXPECT_EQ(last_, kBackupLevel);
     playback_.isStuck = false;
     EXPECT_EQ(Run(6, 0, kBackupLevel), "BBBBMM");
-}
-
-TEST_F(Input, ScriptWithoutFallBackLeavesTheStandInOnTheAirUntilTheStudioIsBack) {
-    Set("input_auto_internal", 1);
-    EXPECT_EQ(Run(10, 0, 0), "MMMMMMMMMP");
-    for (const char* const key : {"input_auto_internal", "input_silence_time"})
-        Get(key).SetValue(nullptr, 0, NF_UNATTENDED);
-    EXPECT_EQ(Run(3, 0, 0), "PPP");
-    Set("input_silence_time", 5);
-    EXPECT_EQ(Run(2, 0, 0), "PP") << "the operator says nothing of the music";
-    Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
-    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
-    Run(kDoubtS, kMainLevel, 0);
-    Set("input_silence_time", 5);
-    EXPECT_EQ(Run(6, 0, 0), "MMMM--");
-    Get("input_auto_internal").SetValue(nullptr, 1, NF_UNATTENDED);
-    EXPECT_EQ(Run(1, 0, 0), "P") << "it may switch it on";
-    Set("input_auto_internal", 0);
-    EXPECT_EQ(Run(1, 0, 0), "-") << "the operator is obeyed at once";
-
-    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
-    Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
-    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
-    EXPECT_EQ(Run(7, 0, 0), "BBBB---") << "the alarm stays";
-    EXPECT_EQ(Run(1, 0, kBackupLevel), "B");
-    EXPECT_EQ(Run(6, kMainLevel, kBackupLevel), "BBBBMM");
-    Run(kDoubtS, kMainLevel, kBackupLevel);
-    EXPECT_EQ(Run(12, 0, kBackupLevel), "MMMMMMMMMMMM") << "now it is off";
 }
 
 TEST_F(Input, StreamsCoverTheInputAndEachOther) {
@@ -378,7 +353,6 @@ TEST_F(Input, SilentStreamsGiveWayToTheNextInLine) {
     secondary_.playing = true;
     EXPECT_EQ(Run(6, 0, 0), "PPPPSS");
     EXPECT_EQ(last_, kSecondaryLevel);
-    Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);  // it has to wait until the input is back
     secondary_.level = 0;
     EXPECT_EQ(Run(11, 0, 0), "SSSSSSSSSPP");
 }
@@ -399,19 +373,6 @@ TEST_F(Input, StationThatIsFedByAStreamAloneIsWatched) {
     primary_.on = primary_.playing = false;  // it gave up
     EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
     EXPECT_TRUE(Get("alarm_input_silence").IsAlarmActive());
-}
-
-TEST_F(Input, ShowStaysOnTheAirWhenAnotherStandInIsReady) {
-    Set("input_auto_internal", 1);
-    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMPP");
-    secondary_.standby = secondary_.playing = true;
-    EXPECT_EQ(Run(2, 0, 0), "PP");
-    network_.on = true;
-    network_.level = 700000;
-    for (int second = 0; second < 8; ++second) {
-        Run(1, 0, 0);
-        EXPECT_EQ(last_, network_.level) << second;
-    }
 }
 
 TEST_F(Input, AfterScheduledMusicTheSilenceBeginsWithItsEnd) {
@@ -491,129 +452,6 @@ TEST_F(Input, AfterARestartAStreamOrSongMayNeedLongerThanTheSetTime) {
     Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
     input_.Start();
     EXPECT_EQ(Run(7, 0, 0), "PPPPPP-") << "the player reads its songs, but nobody is awaited for ever";
-}
-
-TEST_F(Input, AfterARestartTheMusicThatStoodInKeepsItsFolder) {
-    Set("input_auto_internal", 1);
-    Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
-    Get("input_preset_waits").SetValueText(nullptr, "pb_folder=Empty");
-    input_.Start();
-    EXPECT_EQ(Run(3, 0, 0), "PPP");
-    EXPECT_EQ(Get("pb_folder").GetValueText(), "Jazz");
-    EXPECT_EQ(Run(5, kMainLevel, 0), "PPPPM");
-    Run(kDoubtS + 1, kMainLevel, 0);
-    EXPECT_EQ(Get("pb_folder").GetValueText(), "Empty");
-}
-
-TEST_F(Input, AfterARestartNothingWaitsForStreamsThatAreDead) {
-    primary_.on = secondary_.standby = true;
-    Get("input_preset_waits").SetValueText(nullptr, "input_silence_time=30");
-    Run(20, kMainLevel, 0);
-    EXPECT_EQ((*this)["input_silence_time"], 10);
-    Run(1, kMainLevel, 0);
-    EXPECT_EQ((*this)["input_silence_time"], 30);
-}
-
-TEST_F(Input, WhatWaitsIsSetWhenTheProgrammeHasLastedAndNotBefore) {
-    const auto backup = [this] { return (*this)["input_source_backup"]; };
-    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
-    Get("input_source_backup").SetValue(nullptr, kInputOff, NF_UNATTENDED);
-    for (const InputRow row : {kSonaplex1, kInputOff}) {
-        Set("input_source", row);
-        EXPECT_EQ(Run(2, 0, kBackupLevel), "MM") << "the operator tries another one";
-        Get("input_silence_time").SetValue(nullptr, 0, NF_UNATTENDED);
-        EXPECT_EQ((*this)["input_silence_time"], 10) << "a script comes just then";
-    }
-    Set("input_source", kInput1);
-    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMMB");
-    Set("input_silence_time", 0);
-    EXPECT_EQ(Run(20, 0, kBackupLevel), std::string(20, 'M')) << "he may change his mind";
-    Set("input_silence_time", 10);
-    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
-    EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
-    Run(kDoubtS, kMainLevel, kBackupLevel);
-    EXPECT_EQ(backup(), kInput2) << "a line that is being repaired comes and goes";
-    Run(1, kMainLevel, kBackupLevel);
-    EXPECT_EQ(backup(), kInputOff);
-    EXPECT_EQ(log_.Count("Input silent"), 3) << "each rescue has its line";
-    EXPECT_EQ(log_.Count("Input restored"), 1);
-}
-
-TEST_F(Input, InSilenceAnMpxInputIsDecodedThatMayBecomeTheBackup) {
-    EXPECT_EQ(Run(12, 0, 0), "MMMMMMMMM---");
-    EXPECT_FALSE(input_.Uses(kMpxInput1));
-    Get("input_source_backup").SetValue(nullptr, kMpxInput1, NF_UNATTENDED);
-    Run(1, 0, 0);
-    EXPECT_TRUE(input_.Uses(kMpxInput1));
-    EXPECT_EQ((*this)["input_source_backup"], kInput2);
-    Set("input_source_backup", kInputOff);
-    Run(6 + kDoubtS, kMainLevel, 0);
-    EXPECT_FALSE(input_.Uses(kMpxInput1));
-}
-
-TEST_F(Input, WhatFeedsTheBackupIsReplacedAfterAMinuteOfSilence) {
-    receiver_ = 1;
-    Set("input_source_backup", kMpxInput1);
-    EXPECT_EQ(Run(11, 0, kBackupLevel), "MMMMMMMMMBB");
-    Get("mpx_in1_source").SetValue(nullptr, 2, NF_UNATTENDED);
-    EXPECT_EQ(Run(30, 0, 0).back(), '-');
-    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB") << "it has only paused";
-    receiver_ = 2;
-    EXPECT_EQ(Run(65, 0, kBackupLevel).back(), '-');
-    EXPECT_EQ(Run(10, 0, kBackupLevel).back(), 'B');
-}
-
-TEST_F(Input, AShowBeginsThoughItsReceiverStandsIn) {
-    Set("input_source_backup", kInputOff);
-    secondary_.standby = secondary_.playing = true;
-    EXPECT_EQ(Run(11, 0, 0), "MMMMMMMMMSS");
-    Get("strm_recv_enable_s2").SetValue(nullptr, 1, NF_UNATTENDED);
-    Run(3, 0, 0);
-    EXPECT_EQ((*this)["strm_recv_enable_s2"], 1) << "the studio may be silent until the show is over";
-}
-
-TEST_F(Input, WhenNobodyWatchesAScriptMayBeginIt) {
-    Set("input_silence_time", 0);
-    primary_.on = secondary_.standby = secondary_.playing = true;
-    Run(3, 0, 0);
-    for (const auto& [key, value] : {std::pair("input_auto_internal", 1), {"input_silence_time", 10}}) {
-        Get(key).SetValue(nullptr, value, NF_UNATTENDED);
-    }
-    Run(3, 0, 0);
-    EXPECT_EQ((*this)["input_silence_time"], 10) << "though the standby stream plays for the primary one";
-    secondary_.playing = false;
-    EXPECT_EQ(Run(30, 0, 0).back(), 'P');
-}
-
-TEST_F(Input, ABackupThatPausesIsNotReplacedByAnotherSilentOne) {
-    secondary_.standby = secondary_.playing = true;
-    EXPECT_EQ(Run(15, 0, 0), "MMMMMMMMMSSSSSS");
-    Get("input_preset_waits").SetValueText(nullptr, "input_source_backup=0");
-    secondary_.playing = false;
-    EXPECT_EQ(Run(5, 0, 0), "S----");
-    Run(6, 0, 0);
-    EXPECT_EQ((*this)["input_source_backup"], kInput2);
-    EXPECT_EQ(Run(2, 0, kBackupLevel), "BB");
-}
-
-TEST_F(Input, AfterARestartWhatWaitsGivesTheStandInItsChance) {
-    primary_.on = primary_.starting = secondary_.standby = secondary_.starting = true;
-    Set("input_source_backup", kMpxInput1);
-    Get("input_status").SetValue(nullptr, CSilenceRule::kBackup);
-    Get("input_preset_waits").SetValueText(nullptr, "input_source_backup=1");
-    input_.Start();
-    EXPECT_EQ(Run(11, 0, kBackupLevel), "BBBBBBBB-BB") << "an input needs no time to start";
-    EXPECT_EQ(last_, kBackupLevel);
-    EXPECT_EQ(Run(5, kMainLevel, kBackupLevel), "BBBBM");
-
-    Get("input_preset_waits").SetValueText(nullptr, "input_silence_time=30");
-    EXPECT_EQ(Run(2, kMainLevel, 0), "MM");
-    secondary_.playing = true;
-    EXPECT_EQ(Run(5, kMainLevel, 0), "MMMMM");
-    EXPECT_EQ((*this)["input_silence_time"], 10) << "it plays for the primary one again";
-    secondary_.playing = false;
-    Run(5 + kDoubtS, kMainLevel, 0);
-    EXPECT_EQ((*this)["input_silence_time"], 30);
 }
 
 TEST_F(Input, EachChannelModeMendsAReversedRightLead) {

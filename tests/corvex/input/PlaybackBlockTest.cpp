@@ -1,4 +1,5 @@
 #include "corvexlib/processor/ProcessorBench.h"
+#include "newframeworklib/presets/NfPresetIO.h"
 #include "nfaudioout/SoundFixtures.h"
 #include "simpleplayback/SimplePlaybackNf.h"
 #include "support/TempFolder.h"
@@ -39,12 +40,10 @@ protected:
     CSimplePlaybackNf block_;
     CChannelRows out_{2, kBlock};
     int32_t last_ = kProgramme, largestStep_ = 0;
-    std::atomic<bool> mustPlayOn_{false};
 
 private:
     void OnAddParametersBeforeEnable(CNfBuilder&) override {}
     void OnAddParametersAfterEnable(CNfBuilder&) override {}
-    bool MustPlayOn() override { return mustPlayOn_; }
 };
 
 }  // namespace
@@ -60,15 +59,28 @@ TEST_F(PlaybackBlock, ReplacesTheProgrammeAndGivesItBackWithoutAClick) {
     EXPECT_LT(largestStep_, kSong / 100);
 }
 
-TEST_F(PlaybackBlock, ASingleFileSwitchesItselfOffUnlessItMustPlayOn) {
+TEST_F(PlaybackBlock, ASingleFileSwitchesItselfOffUnlessItStandsIn) {
     WriteSong("Jazz", kSong, 2);
     Start();
     Set("pb_mode2", static_cast<int>(PlaybackMode::SingleFile));
-    Set("pb_enabled", 1);
-    mustPlayOn_ = true;
+    block_.SetStandIn(true);
     for (int times = 0; times < 3; ++times) EXPECT_TRUE(Hears(kSong) && Hears(kProgramme)) << times;
+    Set("pb_enabled", 0);
+    EXPECT_TRUE(Hears(kSong)) << "a preset that switches it off is not heard";
+    block_.SetStandIn(true);
     EXPECT_EQ(Get("pb_enabled").GetValue(), 1);
-    mustPlayOn_ = false;
+    CNfParameterList list;
+    list.Add(&Get("pb_enabled"));
+    CVirtualPreset_file file;
+    file.ConstructEmpty();
+    EXPECT_FALSE(CNfPresetIO::Write(file, "preset", list)) << "it would start it some other day";
+    block_.SetStandIn(false);
+    EXPECT_EQ(Get("pb_enabled").GetValue(), 0);
+
+    block_.SetStandIn(true);
+    Set("pb_enabled", 0);
+    Set("pb_enabled", 1);
+    block_.SetStandIn(false);
     EXPECT_TRUE(WaitUntil([this] { return Hears(kProgramme) && Get("pb_enabled").GetValue() == 0; }));
 }
 

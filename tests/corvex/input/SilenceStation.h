@@ -146,15 +146,12 @@ public:
     }
 
     int GetStep() const { return step_; }
-    int GetSetting(int setting) const { return set_[setting]; }
-    bool HasWaiting() const {
-        return std::ranges::any_of(waiting_, [](int value) { return value >= 0; });
+    int GetSetting(int setting) const {  // by somebody's wish
+        return setting == E::kMusic && isStandIn_ ? E::kOff : set_[setting];
     }
-    bool IsWanted(int setting, int value) const { return set_[setting] == value || waiting_[setting] == value; }
-    int GetSettledStep() const { return settledStep_; }  // when what had waited was set
     bool IsPresent(int source) const {
         if (source == kPrimary || source == kSecondary) return flowsIn_[source] == 0;
-        return conditions_[source] != E::kGone && (source != kPlayer || set_[E::kMusic] == E::kOn);
+        return conditions_[source] != E::kGone && (source != kPlayer || set_[E::kMusic] == E::kOn || isStandIn_);
     }
     bool IsPlayerReady() const { return conditions_[kPlayer] != E::kGone && step_ >= loadedStep_; }
     bool IsSounding(int source) const {  // if it is there
@@ -172,7 +169,6 @@ public:
         }
     }
     bool BeginsLate(int source) const { return conditions_[source] == E::kBeginsLate; }
-    bool IsMusicStandIn() const { return isStandIn_; }
     bool IsNextTitleSilent() const { return step_ == loadedStep_ && conditions_[kPlayer] != E::kSounds; }
 
     int GetSourceOnAir() const { return onAir_; }  // -1: none
@@ -201,57 +197,30 @@ private:
         const bool isFallenBack = GetDecision().state != CSilenceRule::kMain;
         engine_ = std::make_unique<Engine>();
         if (std::exchange(isStandIn_, false)) set_[E::kMusic] = E::kOff;
-        isFindingAgain_ = isFallenBack;
         flowsIn_ = kFlowsAtStart;
         loadedStep_ = step_ + kStepsPerS * 3;
         if (isFallenBack) engine_->rule.GoOn(GetSettings());
-        doubtS_ = HasWaiting() ? kDoubtS : 0;
         return true;
     }
 
     bool Change(const SilenceEvent& event) {
         const int setting = event.what;
         const bool isByHand = event.by == E::kHand;
-        if (setting == E::kMusic && !isByHand && isStandIn_) {  // as CCorvexInternalPlayback has it
-            if (event.value == E::kOn) isStandIn_ = false;
-            return false;
-        }
-        const bool isFallback =
-            setting == E::kLimit || setting == E::kAutoPlay || setting == E::kBackup || setting == E::kMode;
-        const bool mustWait = !isByHand && isFallback && MustWait();
-        waiting_[setting] = mustWait && set_[setting] != event.value ? event.value : -1;
-        if (mustWait || set_[setting] == event.value) return false;
-        set_[setting] = event.value;
+        if (std::exchange(set_[setting], event.value) == event.value) return false;
+        if (setting == E::kMusic && event.value == E::kOn) isStandIn_ = false;
         CSilenceRule::Hands& hands = engine_->hands;
         bool nobody = false;
         bool* const of[] = {&hands.main,
-                            &hands.backup,
+                            &hands.standIn,
+                            &hands.standIn,
                             &nobody,
-                            &nobody,
-                            &nobody,
+                            &hands.standIn,
                             &hands.overlays[kPrimaryStream],
                             &hands.overlays[kSecondaryStream],
                             &hands.overlays[::kMusic]};
         *of[setting] = isByHand;
         if (setting == E::kMain && isByHand) engine_->row = -1;
         return true;
-    }
-
-    // As CCorvexInput has it.
-    bool HasStandIn() const {
-        return state_ != CSilenceRule::kMain || (onAir_ == kSecondary && set_[E::kMode] == E::kStandby);
-    }
-    bool MustWait() const { return doubtS_ > 0 || HasStandIn(); }
-    // As CHeldSettings has it.
-    bool IsDue(int setting, int value) const {
-        const int mode = set_[E::kMode];
-        const bool isShow = mode == E::kOn || (value == E::kOn && conditions_[kSecondary] != E::kGone);
-        const bool isNewSource = set_[setting] == (setting == E::kBackup ? E::kNoInput : E::kOff);
-        if (!MustWait() || isNewSource || (setting == E::kMode && isShow)) return true;
-        if (!GetDecision().findsNothing || isFindingAgain_) return false;
-        if (setting == E::kBackup) return value <= kIn3 && engine_->meters[value].Get().IsHeard();
-        if (setting == E::kLimit) return false;
-        return value != E::kOff && !(setting == E::kMode && mode == E::kStandby);
     }
 
     // A stream needs 2.5 s to connect. One that stands by proves itself for longer, unless it is hurried.
@@ -297,17 +266,10 @@ private:
                 .isPrimaryOn = set_[E::kPrimarySwitch] == E::kOn,
                 .isSecondaryOn = set_[E::kMode] == E::kOn,
                 .isStandby = set_[E::kMode] == E::kStandby,
-                .isMusicOn = set_[E::kMusic] == E::kOn,
-                .isMusicStandIn = isStandIn_};
+                .isMusicOn = GetSetting(E::kMusic) == E::kOn};
     }
 
     void Tick() {
-        for (int setting = 0; setting < E::kSettingCount; ++setting) {
-            const int value = waiting_[setting];
-            if (value < 0 || !IsDue(setting, value)) continue;
-            set_[setting] = std::exchange(waiting_[setting], -1);
-            settledStep_ = step_;
-        }
         CSilenceRule::Facts facts;
         for (int source = 0; source < kSourceCount; ++source) {
             (source <= kIn3 ? facts.rows[source] : facts.overlays[source - kIn3]) = engine_->meters[source].Get();
@@ -317,19 +279,13 @@ private:
         const CSilenceRule::Decision decision =
             engine_->rule.OnSecond(GetSettings(), std::exchange(engine_->hands, {}), facts);
         engine_->decision = decision;
-        if (HasStandIn()) {
-            doubtS_ = kDoubtS;
-        } else if (decision.isProgrammeBack && doubtS_ > 0) {
-            --doubtS_;
-        }
         const bool isMain = decision.state == CSilenceRule::kMain;
         engine_->row = isMain ? -1 : decision.row;
-        const bool isStarting = facts.air.visit == 0 && facts.air.silentS < set_[E::kLimit] - SourceSound::kHeardS;
-        isFindingAgain_ &= decision.state == CSilenceRule::kSilent && isStarting;
-        if (!isFindingAgain_) state_ = decision.state;
-        if (isStandIn_ != decision.playsMusic) set_[E::kMusic] = decision.playsMusic ? E::kOn : E::kOff;
-        if (!isStandIn_ && decision.playsMusic) loadedStep_ = step_;
-        isStandIn_ = decision.playsMusic;
+        if (!IsPresent(kPlayer) && decision.playsMusic) loadedStep_ = step_;
+        if (decision.playsMusic ? GetSetting(E::kMusic) == E::kOff : isStandIn_) {  // as CSimplePlaybackNf has it
+            isStandIn_ = decision.playsMusic;
+            set_[E::kMusic] = isStandIn_ ? E::kOn : E::kOff;
+        }
         if (decision.call != CSilenceRule::kNoCall) engine_->calledStep = step_;
         if (decision.call == CSilenceRule::kHurry) engine_->hurriedStep = step_;
         if (!decision.skipsTitle) return;
@@ -342,13 +298,10 @@ private:
     std::array<E::Condition, kSourceCount> conditions_{E::kSounds, E::kSounds, E::kSounds, E::kSounds,
                                                        E::kSounds, E::kSounds, E::kGone};
     std::array<int, E::kSettingCount> set_{kIn1, E::kNoInput, 10, 5, E::kOff, E::kOff, E::kOff, E::kOff};
-    std::array<int, E::kSettingCount> waiting_{-1, -1, -1, -1, -1, -1, -1, -1};  // until the programme is back
-    CSilenceRule::State state_ = CSilenceRule::kMain;                            // as the status has it
     std::unique_ptr<Engine> engine_ = std::make_unique<Engine>();
-    static constexpr int kDoubtS = 60;
     static constexpr std::array<int, kSourceCount> kFlowsAtStart{0, 0, 0, 85, 85, 0, 0};  // in steps
     std::array<int, kSourceCount> flowsIn_ = kFlowsAtStart;
-    int loadedStep_ = 0, settledStep_ = 0, doubtS_ = 0;
+    int loadedStep_ = 0;
     int onAir_ = kIn1;
-    bool isStandIn_ = false, isAirHeard_ = false, isFindingAgain_ = false;
+    bool isStandIn_ = false, isAirHeard_ = false;
 };

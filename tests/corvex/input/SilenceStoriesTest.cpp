@@ -37,10 +37,14 @@ public:
         }
         if (event.by == E::kItself) return;
         const bool isByHand = event.by == E::kHand;
-        if (event.what == E::kMusic) isRefused_ = isByHand && event.value == E::kOff;
+        const bool isEnd = event.what == E::kMusic && event.value == E::kOff && GetState() == CSilenceRule::kPlayback;
+        isMusicRefused_ |= isByHand && isEnd;
         changedStep_ = station_.GetStep();
-        if (event.what == E::kLimit || (event.what == E::kMain && isByHand)) patienceStep_ = changedStep_;
-        constexpr int kSwitched[] = {-1, -1, -1, -1, -1, kPrimary, kSecondary, kPlayer};
+        const bool isMusicEnded = event.what == E::kMusic && event.value == E::kOff;
+        if (event.what == E::kLimit || (isByHand && (event.what == E::kMain || isMusicEnded))) {
+            patienceStep_ = changedStep_;
+        }
+        constexpr int kSwitched[] = {-1, -1, -1, -1, kPlayer, kPrimary, kSecondary, kPlayer};
         const int source = kSwitched[event.what];
         if (source < 0) return;
         if (isByHand) heard_[source].isAwaited = event.value == E::kOn;
@@ -50,14 +54,9 @@ public:
     // After each step: what went wrong, if anything.
     std::string Judge() {
         Listen();
-        if (station_.GetSettledStep() == station_.GetStep()) {
-            changedStep_ = station_.GetStep();
-            deathSteps_.push_back(changedStep_);
-            patienceStep_ = std::max(patienceStep_, changedStep_ - Steps(E::kLimit));  // a shorter one may be over
-        }
         for (int source = 0; source < kSourceCount; ++source) {
             const bool isBack = heard_[source].forSteps > 0 && heard_[source].spanSteps >= Steps(E::kReturn);
-            isRefused_ &= !IsProgramme(source) || !isBack;
+            isMusicRefused_ &= !IsProgramme(source) || !isBack;
         }
         if (!IsWatched()) patienceStep_ = station_.GetStep();
         std::string fault = JudgeChange();
@@ -83,17 +82,17 @@ private:
         switch (source) {
             case kPlayer:
                 return station_.GetSetting(E::kMusic) == E::kOn ||
-                       (station_.IsWanted(E::kAutoPlay, E::kOn) && !isRefused_);
+                       (station_.GetSetting(E::kAutoPlay) == E::kOn && !isMusicRefused_);
             case kSecondary:
             case kPrimary:
             case kSender:
                 return station_.IsPresent(source);
             default:
-                return station_.GetSetting(E::kMain) == source || station_.IsWanted(E::kBackup, source);
+                return station_.GetSetting(E::kMain) == source || station_.GetSetting(E::kBackup) == source;
         }
     }
     bool IsProgramme(int source) const {
-        if (source == kPlayer) return station_.GetSetting(E::kMusic) == E::kOn && !station_.IsMusicStandIn();
+        if (source == kPlayer) return station_.GetSetting(E::kMusic) == E::kOn;
         return source == kSender || source == kPrimary || (source <= kIn3 && source == station_.GetSetting(E::kMain)) ||
                (source == kSecondary && station_.GetSetting(E::kMode) == E::kOn);
     }
@@ -123,13 +122,13 @@ private:
         }
     }
 
-    // A source that dies in the very second in which it could be taken costs one more, and so does what waits.
+    // A source that dies in the very second in which it could be taken costs one more.
     std::string JudgeSilence() const {
         const int waited = std::min(silentSteps_, station_.GetStep() - patienceStep_) - Steps(E::kLimit);
         if (waited <= kStepsPerS) return "";
         const int since = station_.GetStep() - waited - kStepsPerS;
         const auto deaths = std::ranges::count_if(deathSteps_, [&](int step) { return step >= since; });
-        const int slack = (1 + station_.HasWaiting() + static_cast<int>(deaths)) * kStepsPerS + 2;
+        const int slack = (1 + static_cast<int>(deaths)) * kStepsPerS + 2;
         for (int source = 0; source < kSourceCount; ++source) {
             if (waited > slack && std::min(heard_[source].forSteps, heard_[source].allowedSteps) > slack) {
                 return FormatString("%.1f s of silence, while %s sounds", silentSteps_ * kStepS, E::kSources[source]);
@@ -175,7 +174,7 @@ private:
         if (isShow && onAir_ != kSender) return "a show is not heard";
         bool isCovered = false, isHeard = false;
         for (const int source : {kSender, kPlayer, kPrimary, kSecondary}) {
-            isCovered |= station_.IsPresent(source) && !(source == kPlayer && station_.IsMusicStandIn());
+            isCovered |= station_.IsPresent(source) && (source != kPlayer || IsProgramme(source));
         }
         const int alarmSteps = Steps(E::kLimit) + 3 * kStepsPerS + 2;  // one that stutters isn't away at once
         for (int source = 0; source < kSourceCount; ++source) {
@@ -197,13 +196,21 @@ private:
     std::vector<int> deathSteps_;
     int silentSteps_ = 0, patienceStep_ = 0, changedStep_ = 0;
     int onAir_ = kIn1, onAirStep_ = 0, unnamedSteps_ = 0, beginningSteps_ = 0;
-    bool isRefused_ = false;
+    bool isMusicRefused_ = false;
 };
 
 SilenceStory Invent(std::mt19937& random) {
     const auto pick = [&](int count) { return static_cast<int>(random() % count); };
     constexpr int kLimits[] = {5, 5, 10, 15, 30, 0}, kReturns[] = {1, 2, 5, 10, 30};
     SilenceStory story;
+    const auto change = [&](int atS, E::By by, int setting) {
+        const int value = setting <= E::kBackup   ? pick(4)
+                          : setting == E::kLimit  ? kLimits[pick(std::size(kLimits))]
+                          : setting == E::kReturn ? kReturns[pick(std::size(kReturns))]
+                          : setting == E::kMode   ? pick(3)
+                                                  : pick(2);
+        story.push_back({atS, by, setting, value});
+    };
     const auto add = [&](int atS) {
         if (atS > 0 && pick(12) == 0) return story.push_back({atS, E::kItself, kEngine, E::kRestart});
         if (pick(3) > 0) {
@@ -211,13 +218,8 @@ SilenceStory Invent(std::mt19937& random) {
             const bool isSteady = condition != E::kClicks && condition != E::kStutters;  // as music is
             return story.push_back({atS, E::kItself, source, source != kPlayer || isSteady ? condition : E::kSounds});
         }
-        const int setting = pick(E::kSettingCount);
-        const int value = setting <= E::kBackup   ? pick(4)
-                          : setting == E::kLimit  ? kLimits[pick(std::size(kLimits))]
-                          : setting == E::kReturn ? kReturns[pick(std::size(kReturns))]
-                          : setting == E::kMode   ? pick(3)
-                                                  : pick(2);
-        story.push_back({atS, pick(2) == 0 ? E::kHand : E::kScript, setting, value});
+        if (pick(4) > 0) return change(atS, pick(2) == 0 ? E::kHand : E::kScript, pick(E::kSettingCount));
+        for (int setting = 0; setting < E::kSettingCount; ++setting) change(atS, E::kScript, setting);  // a preset
     };
     static const SilenceStory kRescue = ReadSilenceStory("backup in2, auto-play on, secondary standby, 10 in1 gone");
     std::ranges::copy_if(kRescue, std::back_inserter(story), [&](const SilenceEvent&) { return pick(2) == 0; });

@@ -6,7 +6,6 @@
 
 #include "newframeworklib/TestTools.h"
 #include "newframeworklib/groups/NfProxyParameter.h"
-#include "newframeworklib/params/NfPresetGate.h"
 #include "newframeworklib/params/NfRights.h"
 #include "newframeworklib/tree/NfScriptAccess.h"
 #include "platform/text/TextCodec.h"
@@ -50,29 +49,6 @@ TEST(Parameter, TellsOwnerThenWatchersButNotWhoeverMadeTheChange) {
     EXPECT_TRUE(p.IsModified());
     p.SetValue(nullptr, 100, NF_CLEAR_MODIFIED);
     EXPECT_THAT(owner.Take(), ElementsAre("5:gain"));
-}
-
-TEST(Parameter, ScriptsAskBeforeTheyMoveASwitchOfTheEngine) {
-    CNfParameter p(nullptr);
-    p.controlType = nftoggle;
-    p.maxValue = 1;
-    p.Finalize();
-    struct : CNfPresetGate {
-        bool MustWait(const CNfParameter&, const std::string& value) const override { return value == "0"; }
-        void Hear(CNfParameter&, const std::string& value, bool mustWait) override {
-            heard.push_back(value + (mustWait ? " later" : ""));
-            waiting = mustWait ? std::optional(value) : std::nullopt;
-        }
-        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return waiting; }
-        std::vector<std::string> heard;
-        std::optional<std::string> waiting;
-    } gate;
-    p.SetPresetGate(&gate);
-    for (const char* const value : {"On", "Off", "Off", "On"}) EXPECT_EQ(NfSetByScript(p, value), NfOrderResult::Done);
-    EXPECT_THAT(gate.heard, ElementsAre("1", "0 later", "1"));
-    EXPECT_EQ(p.GetValue(), 1);
-    p.SetValue(nullptr, 0, NF_CLIENT);
-    EXPECT_EQ(p.GetValue(), 0) << "an operator is obeyed";
 }
 
 // The owner's variable is the store, in its own width, and every value text reads back to the same raw value.

@@ -6,7 +6,6 @@
 #include <gtest/gtest.h>
 
 #include "newframeworklib/TestTools.h"
-#include "newframeworklib/params/NfPresetGate.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/presets/NfPresetProtection.h"
 #include "newframeworklib/tree/NfBuilder.h"
@@ -138,14 +137,11 @@ TEST_F(Preset, ModifiedMark) {
 
 // Others go on working while somebody loads or saves a preset. What they change then is no part of it.
 TEST_F(Preset, AChangeDuringALoadOrASaveMarksTheName) {
-    struct CColleague : CNfPresetGate {  // acts when the engine has come as far as the attack time
-        bool MustWait(const CNfParameter&, const std::string&) const override { return false; }
-        void Hear(CNfParameter&, const std::string&, bool) override {}
-        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override {
+    struct CColleague : CNfParameterCallback {  // acts when the engine has come as far as the attack time
+        void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int, void*) override {
             if (const auto once = std::exchange(act, nullptr)) std::thread(once).join();
-            return std::nullopt;
         }
-        mutable std::function<void()> act;
+        std::function<void()> act;
     } colleague;
     struct CLoader : CNfParameterCallback {  // loads after a change, before the name has its mark
         void NfParameterCallback(CNfParameterCallback*, CNfParameter*, int kind, void*) override {
@@ -156,7 +152,7 @@ TEST_F(Preset, AChangeDuringALoadOrASaveMarksTheName) {
     CEngine engine(folder_ + "/presets");
     ASSERT_TRUE(engine.core->SavePresetWithFlag("Rock", false));
     engine.Get("attack")->SetValue(nullptr, 60, NF_CLIENT);
-    engine.Get("attack")->SetPresetGate(&colleague);
+    engine.Get("attack")->AddCallback(&colleague);
     const auto change = [&] { engine.Get("gain")->SetValue(nullptr, engine.settings.gain + 1, NF_CLIENT); };
     colleague.act = change;
     ASSERT_TRUE(engine.core->SavePresetWithFlag("Pop", false));

@@ -121,16 +121,6 @@ TEST_F(Backup, LoginsInAddressesAndCommunitiesArePasswordsToo) {
     }
 }
 
-TEST_F(Backup, WhatMattersOnlyNowIsInNoneAndGoneAfterARestore) {
-    store.sources.secrets.push_back({.key = "waits", .kind = NfSecret::Word, .isOfMoment = true});
-    Write(kSettings, "[io]\nname=old\nwaits=then");
-    const std::string archive = store.CreateBackup("", "phrase").value();
-    EXPECT_THAT(FindBackupFile(Unzip(archive), kSettings)->content, Not(HasSubstr("then")));
-    Write(kSettings, "[io]\nname=new\nwaits=now");
-    EXPECT_TRUE(store.ReadBackup(archive, {.passPhrase = "phrase"}).isGood);
-    EXPECT_EQ(ReadProfileString(kSettings, "io", "waits", "nothing"), "nothing");
-}
-
 TEST_F(Backup, OfAnEngineWithAnotherNameIsTakenUnderTheOwnOne) {
     SetUpStation("old", "sesame");
     BackupFiles files = Unzip(store.CreateBackup("", "phrase").value());

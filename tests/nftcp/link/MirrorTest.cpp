@@ -8,7 +8,6 @@
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
 #include "newframeworklib/holdings/NfSxSrcList.h"
-#include "newframeworklib/params/NfPresetGate.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/vis/NfVisList.h"
@@ -296,71 +295,6 @@ TEST_F(Mirror, TheBackupIsWhatTheEngineHadWhateverTheClientTookForIt) {
     client["gain"].SetRaw(6, NF_CLIENT);
     ASSERT_TRUE(client.Sync());
     EXPECT_EQ(engine["gain"].GetStoredValue(), 70) << "by hand";
-}
-
-TEST_F(Mirror, ARecalledPresetWaitsWhereTheEngineSaysSo) {
-    struct Gate : CNfPresetGate {
-        bool MustWait(const CNfParameter&, const std::string&) const override { return true; }
-        void Hear(CNfParameter&, const std::string& value, bool mustWait) override {
-            kept = mustWait ? std::optional(value) : std::nullopt;
-        }
-        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return kept; }
-        std::optional<std::string> kept;
-    } gate;
-    ASSERT_TRUE(Presets().SavePresetWithFlag("Rock", false));
-    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
-    const std::string before = engine["gain"].GetValueText();
-    client["gain"].SetValue(nullptr, 20, NF_CLIENT);
-    ASSERT_TRUE(client.Sync());
-    engine["gain"].SetPresetGate(&gate);
-    Presets().RecallBackup();
-    ASSERT_TRUE(client.Sync());
-    EXPECT_EQ(engine["gain"].GetValue(), 20);
-    EXPECT_EQ(gate.kept, before);
-    EXPECT_TRUE(BecomesEqual(client)) << "it shows what is in use";
-    Presets().RecallBackup();
-    ASSERT_TRUE(client.Sync());
-    EXPECT_EQ(gate.kept, "20") << "the client had nothing to change";
-    client["gain"].SetValue(nullptr, 30, NF_CLIENT);
-    ASSERT_TRUE(client.Sync());
-    EXPECT_EQ(engine["gain"].GetValue(), 30) << "by hand";
-    engine["gain"].SetPresetGate(nullptr);
-}
-
-TEST_F(Mirror, WhatIsNotSavedForNowIsInNoFileOfAClientEither) {
-    engine["gain"].Set(NfFlag::NoSave);
-    engine["gain"].GetTree()->NotifyObjectClients(nullptr, &engine["gain"], NfKind::ListChanged, nullptr);
-    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
-    std::string error;
-    ASSERT_TRUE(Presets().WritePresetFile("preset.amx", error)) << error;
-    const std::string text = platform::ReadWholeFile("preset.amx").value_or("");
-    EXPECT_THAT(text, testing::HasSubstr("presetname"));
-    EXPECT_THAT(text, testing::Not(testing::HasSubstr("gain=")));
-}
-
-// Music that stands in, for one: a preset with "Play" makes it the programme, one without must not.
-TEST_F(Mirror, APresetOfAClientMakesNoSettingOfWhatTheClientHasNotHeardOf) {
-    struct Gate : CNfPresetGate {
-        bool MustWait(const CNfParameter&, const std::string&) const override { return false; }
-        void Hear(CNfParameter&, const std::string& value, bool) override { heard.Add(value); }
-        std::optional<std::string> GetWaitingOrder(const CNfParameter&) const override { return "10"; }
-        CNotes heard;
-    } gate;
-    engine["gain"].SetPresetGate(&gate);
-    engine["gain"].Set(NfFlag::NoSave | NfFlag::KeepWithSettings);
-    engine["gain"].SetQuiet(50);
-    std::string error;
-    ASSERT_TRUE(platform::WriteWholeFile("File.amx", "[Proc]\r\ngain=10\r\nwidth=3\r\n"));
-    ASSERT_TRUE(Presets().LoadPresetFile("File.amx", error) && client.Sync()) << error;
-    EXPECT_THAT(gate.heard.Get(), ElementsAre());
-    EXPECT_EQ(engine["gain"].GetStoredValue(), 10);
-
-    engine["gain"].GetTree()->NotifyObjectClients(nullptr, &engine["gain"], NfKind::ListChanged, nullptr);
-    ASSERT_TRUE(client.Sync() && BecomesEqual(client));
-    ASSERT_TRUE(platform::WriteWholeFile("File.amx", "[Proc]\r\ngain=50\r\nwidth=4\r\n"));
-    ASSERT_TRUE(Presets().LoadPresetFile("File.amx", error) && client.Sync()) << error;
-    EXPECT_THAT(gate.heard.Get(), ElementsAre("50"));
-    engine["gain"].SetPresetGate(nullptr);
 }
 
 TEST_F(Mirror, SavingAPresetUndoesNothingThatThisClientHasNotHeardOf) {

@@ -1,10 +1,8 @@
-#include "bassstreaming/receiver/UrlRanking.h"
+#include "bassstreaming/net/UrlRanking.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
-#include "bassstreaming/decoding/NetStream.h"
 #include "bassstreaming/net/StreamUrls.h"
 #include "bassstreaming/net/TestHttpStream.h"
 #include "nfcommonlib/net/http/WebAddress.h"
@@ -14,9 +12,6 @@ namespace bassstreaming {
 namespace {
 
 constexpr uint32_t kTestPauseMs = 500, kPassiveWaitMs = 10000, kPassPauseMs = 61000;
-constexpr uint32_t kTrialMs = 10000, kTrialPauseMs = 3000, kTrialPollMs = 50;
-constexpr size_t kTrialSamples = 32768;  // for each poll, so that a burst is heard at once
-constexpr float kAudible = 0.001F;       // -60 dB
 
 int ClassOf(const UrlTestResult& result) {
     return result.status == UrlTestResult::kUsable ? 0 : result.status == UrlTestResult::kRefusesHead ? 1 : 2;
@@ -66,7 +61,6 @@ std::string CUrlRanking::GetRankedList() const {
 void CUrlRanking::ThreadProc(CSimpleThread& thread) {
     while (thread.WaitForStop(isActive_ ? kTestPauseMs : kPassiveWaitMs)) {
         if (isActive_) TestNext();
-        TrySought();
     }
 }
 
@@ -113,40 +107,6 @@ UrlTestResult CUrlRanking::Test(const std::string& url, int number, const std::s
     std::string text = FormatString("%i. %s", number, test.name.c_str());
     if (test.bitrateKbps != 0) AppendFormat(text, " - %i kbps", test.bitrateKbps);
     return {url, text, UrlTestResult::kUsable, timeMs};
-}
-
-bool CUrlRanking::FindsStream(const std::string& urlList) {
-    const std::lock_guard guard(mutex_);
-    if (std::exchange(soughtList_, urlList) != urlList) isFound_ = false;
-    if (!urlList.empty()) thread_.Wake();
-    return isFound_;
-}
-
-void CUrlRanking::TrySought() {
-    std::unique_lock lock(mutex_);
-    const std::string list = soughtList_, bindText = bindText_;
-    const std::vector<std::string> urls = SplitUrlList(list);
-    if (urls.empty() || isFound_ || platform::TickCount() - trialEnd_ < kTrialPauseMs) return;
-    lock.unlock();
-    const bool hasSound = HasSound(urls[trialCount_++ % urls.size()], bindText);
-    trialEnd_ = platform::TickCount();
-    lock.lock();
-    isFound_ = hasSound && soughtList_ == list;
-}
-
-// Also a playlist leads to one, and many a server tells nothing of it in its headers, or is up before its studio. So it
-// is heard as when it plays.
-bool CUrlRanking::HasSound(const std::string& url, const std::string& bindText) {
-    const platform::TickMs start = platform::TickCount();
-    CNetStream stream({CWebAddress::FromSetting(url), userAgent_, ResolveBindAddress(bindText)});
-    std::vector<float> stereo(kTrialSamples);
-    while (platform::TickCount() - start < kTrialMs && thread_.WaitForStop(kTrialPollMs)) {
-        const int frames = stream.GetData(stereo);
-        if (frames < 0) return false;
-        const auto isAudible = [](float sample) { return std::abs(sample) > kAudible; };
-        if (std::any_of(stereo.begin(), stereo.begin() + 2 * frames, isAudible)) return true;
-    }
-    return false;
 }
 
 }  // namespace bassstreaming

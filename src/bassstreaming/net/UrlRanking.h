@@ -40,17 +40,11 @@ public:
     std::vector<UrlTestResult> GetResults() const;
     std::string GetRankedList() const;  // empty until a pass has ended
 
-    // Whether one of these other addresses has a stream with sound by now. Asked again and again, which makes it open
-    // one of them every few seconds; an empty list ends that.
-    bool FindsStream(const std::string& urlList);
-
 private:
     void ThreadProc(CSimpleThread& thread) override;
     void TestNext();
     bool IsTestDue();
     UrlTestResult Test(const std::string& url, int number, const std::string& bindText);
-    void TrySought();
-    bool HasSound(const std::string& url, const std::string& bindText);
 
     std::string userAgent_;
     std::atomic<bool> isActive_{false};
@@ -61,12 +55,6 @@ private:
     size_t next_ = 0;  // to be tested; behind the last between two passes
     platform::TickMs passEnd_ = 0;
     int resetCount_ = 0;
-    std::string soughtList_;
-    bool isFound_ = false;
-
-    // Of the thread.
-    size_t trialCount_ = 0;
-    platform::TickMs trialEnd_ = 0;
 
     CSimpleThread thread_{"CUrlRanking::thread", this};
 };
