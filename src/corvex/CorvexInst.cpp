@@ -226,7 +226,6 @@ void CCorvexInst::UpdateStatus(bool isAudioExpected) {
                     .hasOtherWays = sonaplex_.IsOn(),
                     .otherSource = mpxOut_.GetOtherSource(),
                     .isOtherSilent = mpxOut_.TakePeak() < CMpxInput::kLeastSignal,
-                    .otherLufs = mpxOut_.GetLoudnessLufs(),
                     .levels = output_.GetLevels(),
                     .loudnessLufs = loudness_.GetCompositeLufs(),
                     .silenceLimitS = silenceLimit_->GetValue()},

@@ -1,7 +1,6 @@
 #include "corvex/CorvexLoudness.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <string>
 #include <utility>
@@ -21,7 +20,6 @@ constexpr int kReadoutScale = 10;
 constexpr float kNothingDb = -144, kNoRangeLu = -1;  // what readouts hold before there is anything to show
 constexpr platform::TickMs kOverShownMs = 2000;
 constexpr uint32_t kOverColour = 0xFFA0A0;
-constexpr int kDecoderFrames = 25;  // by which left and right lag the composite that they come from
 
 constexpr NfRow Readout(const char* key, const char* title, const char* whenNothing, float nothing = kNothingDb) {
     NfRow row = ReadoutRow(key, title, nffloat, kReadoutScale);
@@ -139,14 +137,10 @@ void CCorvexLoudness::WatchSource(const int32_t* const* source, int frames) {
 }
 
 void CCorvexLoudness::OnAudio(const int32_t* const* decoded, int channels, int frames) {
-    if (std::ranges::any_of(endLevels_, [](float level) { return level != 1; })) {
-        const auto [now, before, earlier] = endLevels_;
-        for (int i = 0; i < frames; ++i) {
-            const float place = std::max(static_cast<float>(i - kDecoderFrames) / static_cast<float>(frames), -1.0F);
-            const float level = place < 0 ? std::lerp(before, earlier, -place) : std::lerp(before, now, place);
-            for (int c = 0; c < channels; ++c) {
-                decoded_[c][i] = static_cast<int32_t>(static_cast<float>(decoded[c][i]) / level);
-            }
+    if (compositeLevel_ != 1) {
+        for (int c = 0; c < channels; ++c) {
+            std::transform(decoded[c], decoded[c] + frames, decoded_[c],
+                           [this](int32_t sample) { return static_cast<int32_t>(sample / compositeLevel_); });
         }
         decoded = decoded_.Get();
     }

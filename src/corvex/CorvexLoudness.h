@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "corvex/BlockLimits.h"
@@ -42,8 +44,9 @@ public:
     void WatchSource(const int32_t* const* source, int frames);  // before any gain, which would hide the clipping
     // Behind the input's gain and filter.
     void MeasureInput(const int32_t* const* programme, int frames) { input_.meter.Process(programme, 2, frames); }
-    // The level to which the composite glides in the coming block. It is taken out again, since it doesn't count.
-    void SetCompositeLevel(float factor) { endLevels_ = {factor, endLevels_[0], endLevels_[1]}; }
+    // The level that the composite has at the end of the coming block; it doesn't count. The block begins at that of
+    // the last one, which must not pass for a peak.
+    void SetCompositeLevel(float factor) { compositeLevel_ = std::max(factor, std::exchange(endLevel_, factor)); }
 
     void UpdateStatus(platform::TickMs now);  // every 250 ms, on a maintenance timer
     float GetCompositeLufs() const;           // of the last 3 s
@@ -71,6 +74,6 @@ private:
 
     // Of the audio thread.
     std::array<COverDetector, 2> overs_;
-    std::array<float, 3> endLevels_{1, 1, 1};  // of the composite's last blocks, the newest first
+    float compositeLevel_ = 1, endLevel_ = 1;
     CChannelRows decoded_{2, kMaxBlockFrames};
 };

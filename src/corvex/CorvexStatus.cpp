@@ -104,9 +104,7 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     if (isFirst) blockTime_ = returnTime_ = programmeTime_ = compositeTime_ = clockTime_ = now;
     const bool isTurnedDown = figures.levels.isMuted || figures.levels.programmeDb <= kInaudibleDb;
     if (isFirst || !hasProgramme_ || isTurnedDown || figures.loudnessLufs > kSilentLufs) soundTime_ = now;
-    const bool isOtherSent = hasProgramme_ && !figures.otherSource.empty();
-    if (!isOtherSent || !figures.isOtherSilent) otherSignalTime_ = now;
-    if (!isOtherSent || figures.otherLufs > kSilentLufs) otherSoundTime_ = now;
+    if (!hasProgramme_ || figures.otherSource.empty() || !figures.isOtherSilent) otherSoundTime_ = now;
     const bool mayRest = !figures.isAudioExpected && !figures.device.name.empty();  // the computer sleeps
     // Some faulty cards start again and again, and deliver a few blocks each time.
     if (hasMoved && now - std::exchange(blockTime_, now) > kProgrammeRestMs) returnTime_ = now;
@@ -143,13 +141,8 @@ CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platfor
     if (!figures.hasSoundCard && !figures.hasOtherWays) return Composite::NoSoundCard;
     const CNfPbAudioReport& device = figures.device;
     const bool isSent = HasOutput(device.outputs, kCompositeChannelKey);
-    const int limitS = figures.silenceLimitS > 0 ? figures.silenceLimitS + kStandInS : kLongestSilenceS;
-    const auto isSilentSince = [&](platform::TickMs time) {
-        return now - time >= 1000U * static_cast<unsigned>(limitS);
-    };
     if (isSent && !figures.otherSource.empty()) {
-        const bool isLost = now - otherSignalTime_ >= kAlarmDelayMs || isSilentSince(otherSoundTime_);
-        return isLost ? Composite::OtherIsSilent : Composite::Whole;
+        return now - otherSoundTime_ >= kAlarmDelayMs ? Composite::OtherIsSilent : Composite::Whole;
     }
     // Stations with a stereo coder of their own never send it. Where it was sent, its output is missed.
     if (isSent && device.name != platform::kSimulatedSoundName) wasSent_ = true;
@@ -157,7 +150,8 @@ CCorvexStatus::Composite CCorvexStatus::FindLoss(const Figures& figures, platfor
     if (!isSent && (wasSent_ || !isProgrammeSent)) return Composite::MissingOutput;
     if (figures.levels.isMuted) return Composite::Muted;
     if (figures.levels.programmeDb <= kInaudibleDb) return Composite::TurnedDown;
-    return isSilentSince(soundTime_) ? Composite::Silent : Composite::Whole;
+    const int limitS = figures.silenceLimitS > 0 ? figures.silenceLimitS + kStandInS : kLongestSilenceS;
+    return now - soundTime_ >= 1000U * static_cast<unsigned>(limitS) ? Composite::Silent : Composite::Whole;
 }
 
 void CCorvexStatus::ShowComposite(Composite state, const Figures& figures) {

@@ -38,7 +38,6 @@ public:
         bool hasOtherWays = false;   // out of the engine than the sound device
         std::string otherSource;     // that is sent in place of the composite; empty when none is
         bool isOtherSilent = false;  // not even a pilot comes from it
-        float otherLufs = 0;         // of its programme, as below
         // Of the programme in the composite.
         CCorvexOutput::Levels levels{};
         float loudnessLufs = 0;  // of the last 3 s, as listeners get them
@@ -102,8 +101,7 @@ private:
     // When programme last lasted, when the composite last advanced, or no audio was expected.
     platform::TickMs programmeTime_ = 0, compositeTime_ = 0;
     bool isDead_ = false;                                  // no programme has lasted for a while
-    platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;  // when programme and that of the other source were heard
-    platform::TickMs otherSignalTime_ = 0;                 // when anything came from that source
+    platform::TickMs soundTime_ = 0, otherSoundTime_ = 0;  // when programme and other source were last heard
     int dropouts_ = 0, deviceRateHz_ = 0;
     bool isClockWrong_ = false;       // longer than lost blocks explain
     platform::TickMs clockTime_ = 0;  // when the measured rate was last right, or blocks were lost

@@ -62,10 +62,7 @@ void CNfCommonGPIO::AddDefaultActions(CNfGpiActionList& list, int position, bool
 }
 
 void CNfCommonGPIO::CreateDayparts() {
-    CNfDaypartManagerSetup dayparts{.builder = setup_.builder,
-                                    .worker = &worker_,
-                                    .groupSize = kEventsPerPage,
-                                    .planPath = setup_.homeFolder + "dayparts.cfg"};
+    CNfDaypartManagerSetup dayparts{.builder = setup_.builder, .worker = &worker_, .groupSize = kEventsPerPage};
     for (int i = 0; i < kEventCount; ++i) {
         AddDefaultActions(dayparts.events.emplace_back(std::make_unique<CNfDaypartItem>())->selectors.actions, i, true);
     }

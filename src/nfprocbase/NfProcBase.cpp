@@ -23,15 +23,12 @@
 #include "nfprocbase/start/HomePlace.h"
 #include "nfprocbase/start/StartSteps.h"
 #include "nfprocbase/time/NfProcBaseTimeDate.h"
-#include "platform/files/File.h"
 #include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"
 
 namespace {
-
-constexpr char kRunMark[] = "running";  // a file that only an orderly end deletes
 
 std::atomic<CNfProcBase*> theProcBase{nullptr};
 
@@ -331,10 +328,6 @@ void CNfProcBase::EnterRunMode() {
     const char* const mode = IsCommandLineTest() ? "command line" : isService ? "service" : "app";
     GetEventLog().Log(kLogInfo, "%s %s starting up as %s", setup_.productName.GetLongestText().c_str(),
                       setup_.version.c_str(), mode);
-
-    const std::string mark = process_.GetFilePath(kRunMark);
-    if (platform::FileExists(mark)) GetEventLog().Log(kLogWarning, "The last run ended without a shutdown");
-    (void)platform::WriteWholeFile(mark, "");
 }
 
 bool CNfProcBase::ProcBaseInit() {
@@ -633,7 +626,6 @@ void CNfProcBase::ServiceQuit() {
 
 void CNfProcBase::OnStopOverdue() {
     freezeGuard_.LeaveHungStop();
-    (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
 }
 
 void CNfProcBase::AbandonStart() {
@@ -697,7 +689,6 @@ void CNfProcBase::ProcBaseQuit() {
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
                                          setup_.productName.GetLongestText().c_str(), setup_.version.c_str());
     LogToAll(logs_.GetManager(), kLogInfo, "%s.", end.c_str());
-    if (instanceLock_.IsHeld()) (void)platform::DeleteFile(process_.GetFilePath(kRunMark));
     WakeLogMgr(logs_.GetManager());
     setupResult_.reset();
     DebugPrintf("%s!\n", end.c_str());

@@ -24,12 +24,7 @@ std::string FromWire(std::string_view bytes) {
 }
 
 std::string ToWire(std::string_view text) {
-    return ConvertNames(text, [](std::string_view name) {
-        // Older versions stored a name that Windows-1252 lacks letters for byte by byte, each as a letter.
-        const std::string native = platform::Utf8FromText(name), stored = platform::TextFromUtf8(native);
-        const bool isStoredByByte = platform::IsValidUtf8(stored) && platform::Utf8FromText(stored) == native;
-        return isStoredByByte ? stored : native;
-    });
+    return ConvertNames(text, platform::Utf8FromText);
 }
 
 std::vector<std::string_view> SplitComponents(std::string_view path) {

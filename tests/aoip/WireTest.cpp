@@ -164,27 +164,6 @@ TEST(Sdp, ALongTextHoldsUpNobody) {
     EXPECT_LT(platform::TickCount() - start, 5000U);
 }
 
-TEST(SxSendSocket, SendsNothingToAServerOfTheEngine) {
-    constexpr uint32_t kLoopback = 0x7F000001;
-    platform::CSocket server;
-    ASSERT_TRUE(server.Open(platform::CSocket::Kind::Udp) && server.Bind({kLoopback, 0}));
-    const Endpoint destination = server.GetLocalAddress();
-    CSxSendSocket sender;
-    std::string error;
-    sender.Configure({.name = "Test", .prefersRaw = false});
-    ASSERT_TRUE(sender.OpenSocket(kLoopback, error, 65536));
-    sender.SetDestination({destination, {}});
-    Datagram packet(kRawHeaderBytes + 100);
-    EXPECT_TRUE(sender.Send(packet, 1));
-    {
-        const COwnPort opened(destination.port);
-        sender.Reopen(false);
-        EXPECT_FALSE(sender.Send(packet, 2));
-    }
-    sender.Reopen(false);
-    EXPECT_TRUE(sender.Send(packet, 3));
-}
-
 TEST(MulticastSocket, SharesGroupsAlone) {
     constexpr uint32_t kLoopback = 0x7F000001, kGroup = 0xEFC00001;
     for (const uint32_t ip : {kLoopback, kGroup}) {

@@ -1,6 +1,5 @@
 #include "corvex/CorvexAudioSets.h"
 #include "corvex/CorvexLoudness.h"
-#include "corvex/CorvexOutput.h"
 #include "corvexlib/Corvex_Trevo.h"
 #include "corvexlib/processor/ProcessorBench.h"
 #include "support/AllocationCounter.h"
@@ -13,7 +12,6 @@ protected:
         builder.usesVisualisation = true;
         sets_.Create(builder, kRate, false);
         loudness_.Declare(builder, kRate, sets_.GetComposite());
-        output_.Declare(builder);
         builder.Finalize();
         builder.StopVis();
     }
@@ -23,13 +21,12 @@ protected:
     void Play(double seconds, double inputDbfs, double compositeDbfs) {
         const auto wave =
             signals::Sine(4 * kBlock, 1000, 4 * kRate, kFullModulation * std::pow(10, compositeDbfs / 20));
+        const std::vector<int32_t> composite = signals::ToInt(wave);
         PlayTone(seconds, 1000, inputDbfs, [&](auto rows, int frames) {
-            std::vector<int32_t> composite = signals::ToInt(wave);
             allocations_ -= AllocationCount();
             loudness_.WatchSource(rows, frames);
             loudness_.MeasureInput(rows, frames);
-            output_.ProcessComposite(composite.data(), 4 * frames);
-            loudness_.SetCompositeLevel(output_.GetCompositeFactor());
+            loudness_.SetCompositeLevel(compositeLevel_);
             sets_.PushOutputs(rows, composite.data(), frames);
             allocations_ += AllocationCount();
         });
@@ -43,7 +40,7 @@ protected:
 
     CCorvexAudioSets sets_;
     CCorvexLoudness loudness_;
-    CCorvexOutput output_;
+    float compositeLevel_ = 1;
     long allocations_ = 0;
 };
 
@@ -60,16 +57,19 @@ TEST_F(Loudness, IsMeasuredSinceTheResetForInputAndComposite) {
                    {"loudness_mpx", -10.6}, {"loudness_mpx_range", 10}, {"loudness_mpx_peak", -8}};
     for (const auto& level : kLevels) EXPECT_NEAR(Get(level.key).GetFloatValue(), level.value, 0.4) << level.key;
 
-    Play(0.1, -40, -12);
     Get("loudness_reset").TriggerCommand(nullptr);
     loudness_.UpdateStatus(platform::TickCount());
     for (const auto& level : kLevels) EXPECT_NE(Text(level.key).find(": --"), std::string::npos) << level.key;
-    Set("mpx_out_level", -1200);  // which is no matter of the programme
-    Play(8, -40, -12);
+    compositeLevel_ = 0.5F;  // which is no matter of the programme
+    Play(8, -40, -18.02);
     EXPECT_NEAR(Get("loudness_in").GetFloatValue(), -40, 0.11);
     EXPECT_NEAR(Get("loudness_in_peak").GetFloatValue(), -40, 0.4) << "the peaks before the reset are forgotten";
     EXPECT_NEAR(Get("loudness_mpx").GetFloatValue(), -12, 0.11);
-    EXPECT_NEAR(Get("loudness_mpx_peak").GetFloatValue(), -12.3, 0.11) << "the first block begins at the old level";
+
+    Get("loudness_reset").TriggerCommand(nullptr);
+    compositeLevel_ = 0.25F;
+    Play(0.005, -40, -18.02);  // one block, which begins at the old level
+    EXPECT_NEAR(Get("loudness_mpx_peak").GetFloatValue(), -12, 0.4);
     EXPECT_EQ(allocations_, 0);
 }
 

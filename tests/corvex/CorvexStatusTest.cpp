@@ -107,7 +107,6 @@ TEST(CorvexStatus, TellsWhyListenersHearNothing) {
     const auto silent = [](int limitS) {
         return [limitS](Figures& f) { f.loudnessLufs = -90, f.silenceLimitS = limitS; };
     };
-    const auto onlyPilot = [](Figures& f) { f.otherSource = "MPX Input 1", f.otherLufs = -90, f.silenceLimitS = 15; };
     const std::vector<CNfPbAudioReport::Output> programme{{0, "pgm_out_l", ""}};
     const Case cases[] = {
         {"Off (test)", true, 1, [](Figures& f) { f.device.isTest = true; }},
@@ -121,8 +120,6 @@ TEST(CorvexStatus, TellsWhyListenersHearNothing) {
         {"Silent", true, 121, silent(0)},
         {"MPX Input 1", false, 10, [](Figures& f) { f.otherSource = "MPX Input 1", f.levels.isMuted = true; }},
         {"MPX Input 1 silent", true, 10, [](Figures& f) { f.otherSource = "MPX Input 1", f.isOtherSilent = true; }},
-        {"MPX Input 1", false, 19, onlyPilot},
-        {"MPX Input 1 silent", true, 21, onlyPilot},
         {"No sound card", true, 1, [](Figures& f) { f.hasSoundCard = false; }},
         {"OK", false, 1, [](Figures& f) { f.hasSoundCard = false, f.hasOtherWays = true; }},
         {"Not on an output", true, 1, [&](Figures& f) { f.device.outputs = programme; }},

@@ -24,7 +24,7 @@ WeeklyTime At(int hour, int minute, int second, const std::string& days = "01234
 // One event under the clock of central Europe in 2027.
 class CBerlinEvent {
 public:
-    // Two readings a second, between two times in UTC. The local times at which it has fired, or missed its own.
+    // Two readings a second, between two times in UTC. The local times at which it has fired.
     std::string Live(const std::optional<WeeklyTime>& time, const char* from, const char* to) {
         const int64_t summer = Seconds("2027-03-28 01:00:00"), winter = Seconds("2027-10-31 01:00:00");
         std::string fired;
@@ -34,8 +34,6 @@ public:
                 clock_.Read(utc, [=](int64_t at) { return at >= summer && at < winter ? 2 * kHour : kHour; });
             if (trigger_.Evaluate(time, reading))
                 fired += FormatFileTime(reading.now * kFileTimePerSecond).substr(5) + ";";
-            if (const auto missed = trigger_.GetMissed())
-                fired += "missed " + FormatFileTime(*missed * kFileTimePerSecond).substr(5) + ";";
         }
         return fired;
     }
@@ -72,7 +70,7 @@ TEST(WeeklyTrigger, FiresExactlyOnceOnEachOfItsDays) {
 
 TEST(WeeklyTrigger, ForgivesAShortStallButCatchesNothingUp) {
     for (const auto& [back, fired] :
-         {std::pair("2027-01-04 12:00:29", "01-04 13:00:29;"), {"2027-01-04 12:00:30", "missed 01-04 13:00:00;"}}) {
+         {std::pair("2027-01-04 12:00:29", "01-04 13:00:29;"), {"2027-01-04 12:00:30", ""}}) {
         CBerlinEvent event;
         event.Live(At(13, 0, 0), "2027-01-04 11:59:50", "2027-01-04 11:59:55");
         EXPECT_EQ(event.Live(At(13, 0, 0), back, "2027-01-04 12:05:00"), fired);
@@ -88,7 +86,6 @@ TEST(WeeklyTrigger, TakesNoOtherTimeZoneForSummerTime) {
     const int64_t noon = Seconds("2027-01-04 12:00:00");
     EXPECT_FALSE(trigger.Evaluate(At(13, 30, 0), clock.Read(noon, [](int64_t) { return kHour; })));
     EXPECT_FALSE(trigger.Evaluate(At(13, 30, 0), clock.Read(noon + 1, [](int64_t) { return 2 * kHour; })));
-    EXPECT_EQ(trigger.GetMissed(), Seconds("2027-01-04 13:30:00"));
 }
 
 TEST(WeeklyTrigger, FiresAgainOnlyWhenTheClockWasFarAhead) {
@@ -160,16 +157,6 @@ TEST_F(Dayparts, LoadsItsPresetAtItsTimeAndOnRequest) {
     EXPECT_EQ(stepAt("2027-01-11 06:31:00"), "");
     const std::string text = log.Read();
     EXPECT_NE(text.find("Event C fires: Proc Preset, Apply: Night"), std::string::npos) << text;
-    EXPECT_NE(text.find("Event C did not fire at 2027-01-11 06:30:20: "), std::string::npos) << text;
-
-    for (const char* const restart : {"2027-01-18 06:30:20", "2027-01-18 06:35:00", "2001-01-01 00:00:30"}) {
-        Restart();
-        EXPECT_EQ(stepAt(restart), "");
-    }
-    EXPECT_EQ(stepAt("2027-01-18 06:40:00"), "") << "the clock has been put right";
-    const std::string later = log.Read(), line = "Event C did not fire at 2027-01-18 06:30:20: ";
-    EXPECT_NE(later.find(line + "the engine did not run"), std::string::npos) << later;
-    EXPECT_EQ(later.find(line), later.rfind(line)) << later;
 }
 
 TEST_F(Dayparts, PresetThatCannotBeReadLeavesALineInTheLog) {

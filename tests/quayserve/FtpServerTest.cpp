@@ -118,11 +118,6 @@ TEST_F(FtpServer, NamesComeBackAsTheyWereSent) {
     EXPECT_EQ(client.Get("NLST " + cyrillic), latin + "\r\n");
     EXPECT_NE(client.Get("NLST").find(cyrillic + "/"), std::string::npos);
     EXPECT_TRUE(std::filesystem::exists(folder_ + "/music/" + cyrillic + "/" + latin));
-
-    // As older versions stored it: each byte as a letter.
-    ASSERT_TRUE(platform::WriteWholeFile("music/" + cyrillic + cyrillic + ".mp3", "old"));
-    EXPECT_NE(client.Get("NLST").find(cyrillic + cyrillic + ".mp3"), std::string::npos);
-    EXPECT_EQ(client.Get("RETR " + cyrillic + cyrillic + ".mp3"), "old");
 }
 
 TEST_F(FtpServer, NothingLeadsOutOfTheServedFolders) {

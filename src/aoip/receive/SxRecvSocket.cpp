@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 
@@ -34,17 +33,13 @@ bool CSxRecvSocket::OpenRecv(const SxStreamPair& address, std::string& errorText
     logic_.Reset();
     if (address.group == 0 || interfaceIp_ == 0) return false;
     const Endpoint group = address.GetEndpoint();
-    std::string reason;
-    if (!IsMulticast(group.ip) && IsOwnPort(group.port)) {
-        socket_.Close();
-        reason = "This port belongs to another server of the engine";
-    } else if (const auto failure = socket_.Open({group, interfaceIp_, setup_.readEvent})) {
-        reason = Describe(*failure, setup_.name);
-    } else {
+    const auto failure = socket_.Open({group, interfaceIp_, setup_.readEvent});
+    if (!failure) {
         loggedError_.clear();
         return true;
     }
-    errorText = "CSxRecvSocket::OpenRecv " + FormatAddressText(group, interfaceIp_) + " " + reason;
+    errorText =
+        "CSxRecvSocket::OpenRecv " + FormatAddressText(group, interfaceIp_) + " " + Describe(*failure, setup_.name);
     DebugPrintf("%s ERROR: %s\n", setup_.name.c_str(), errorText.c_str());
     if (std::exchange(loggedError_, errorText) != errorText) {  // it is tried every few seconds
         log_.Log(kLogError, "%s %s OpenSocket: %s", setup_.name.c_str(), FormatChannelText(group, setup_.kind).c_str(),

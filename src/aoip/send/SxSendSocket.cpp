@@ -2,12 +2,10 @@
 
 #include <utility>
 
-#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/system/settings/RegistryHandler.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
 #include "platform/net/DatagramOptions.h"
-#include "platform/net/NetworkInterfaces.h"
 
 namespace aoip {
 
@@ -102,7 +100,6 @@ void CSxSendSocket::LogOutcome(int level, const std::string& line) {
 
 void CSxSendSocket::Reopen(bool force) {
     std::string errorText;
-    CheckDestination();
     if (force || !socket_.IsOpen()) OpenSocket(interfaceIp_, errorText, bufferBytes_);
 }
 
@@ -120,21 +117,10 @@ void CSxSendSocket::SetDestination(const EndpointPair& wanted) {
     const Endpoint destination{wanted.ip, wanted.port == 0 ? kDefaultRtpPort : wanted.port};
     if (destination == destination_) return;
     packetRate_.Reset();
-    const uint32_t formerIp = std::exchange(destination_, destination).ip;
-    isOwnServer_ = false;
-    CheckDestination();
-    if (formerIp == destination.ip) return;
+    if (std::exchange(destination_, destination).ip == destination.ip) return;
     log_.Log(kLogInfo, "SxSend %s: Channel %s", setup_.name.c_str(),
              FormatChannelText(destination, setup_.kind).c_str());
     JoinOwnGroup();
-}
-
-// Now and then, since servers and addresses of this machine come and go.
-void CSxSendSocket::CheckDestination() {
-    const bool isOwnServer = IsOwnPort(destination_.port) && platform::IsOwnAddress(destination_.ip);
-    if (std::exchange(isOwnServer_, isOwnServer) == isOwnServer || !isOwnServer) return;
-    log_.Log(kLogError, "SxSend %s: nothing is sent to port %i of this machine, which is one of the engine's own",
-             setup_.name.c_str(), destination_.port);
 }
 
 // Without a port of its own the socket is a member and receives nothing.
@@ -176,8 +162,8 @@ void CSxSendSocket::MarkPriority(size_t rtpBytes) {
 
 bool CSxSendSocket::Transmit(Bytes datagram) {
     if (!isRaw_) datagram = datagram.subspan(kRawHeaderBytes);
-    if (!isOwnServer_ && socket_.SendTo(datagram, destination_) == std::ssize(datagram)) return true;
-    lastError_ = isOwnServer_ ? platform::socket_error::kAccess : socket_.GetLastError();
+    if (socket_.SendTo(datagram, destination_) == std::ssize(datagram)) return true;
+    lastError_ = socket_.GetLastError();
     lastErrorTime_.Set(platform::TickCount());
     if (hasSent_) ++errors_;
     return false;

@@ -59,7 +59,6 @@ public:
 
 private:
     void LogOutcome(int level, const std::string& line);
-    void CheckDestination();
     void JoinOwnGroup();
     void MarkPriority(size_t rtpBytes);
     void ReleaseDelayedPacket(uint16_t sequence);
@@ -84,7 +83,6 @@ private:
 
     int errors_ = 0, lastError_ = 0;
     bool hasSent_ = false;
-    bool isOwnServer_ = false;  // the destination is one of the engine's own ports
     CEventStamp lastSend_, lastErrorTime_;
     CMeasureSamplerate packetRate_;
     std::string loggedOutcome_;  // of opening, on the present interface

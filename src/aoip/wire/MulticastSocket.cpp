@@ -22,10 +22,7 @@ std::optional<CSxMulticastSocket::Failure> CSxMulticastSocket::Open(const Setup&
     // Bound to the interface's address it would hear no multicast, bound to any address everybody's unicast.
     const bool isGroup = IsMulticast(setup.group.ip);
     const uint32_t local = setup.hearsUnicastToo ? 0 : isGroup ? setup.group.ip : setup.interfaceIp;
-    if (setup.hearsUnicastToo) {
-        platform::TieToInterface(socket_, setup.interfaceIp);
-        ownPort_ = COwnPort(setup.group.port);
-    }
+    if (setup.hearsUnicastToo) platform::TieToInterface(socket_, setup.interfaceIp);
     // Only a group is shared: of two programs with the same unicast address, the later one would get all datagrams.
     if (!socket_.Bind({local, setup.group.port}, isGroup)) return fail(Step::Bind);
     if (isGroup && !socket_.JoinMulticast(setup.group.ip, setup.interfaceIp)) return fail(Step::Join);

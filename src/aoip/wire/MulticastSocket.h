@@ -4,7 +4,6 @@
 
 #include "aoip/wire/NetworkOrder.h"
 #include "aoip/wire/StreamAddress.h"
-#include "nfcommonlib/net/OwnPorts.h"
 
 namespace platform {
 class CEvent;
@@ -41,7 +40,6 @@ public:
 
 private:
     platform::CSocket socket_;
-    COwnPort ownPort_;
     platform::CEvent* wake_ = nullptr;
     Endpoint sender_;
     std::array<uint8_t, kMaxDatagramBytes> buffer_{};

@@ -20,7 +20,6 @@ void CUecpServers::Apply(int slot, const Settings& wanted) {
     Slot& own = slots_[static_cast<size_t>(slot)];
     if (own.settings == wanted) return;
     own.settings = wanted;
-    own.ownPort = COwnPort(wanted.port);
     if (own.server) StGen_UecpClose(own.server);
 
     UecpLinkState::Slot& shared = link_->slots[static_cast<size_t>(slot)];

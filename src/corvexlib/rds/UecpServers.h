@@ -4,7 +4,6 @@
 #include <memory>
 #include <mutex>
 
-#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "stereogen/rds/uecp/UecpLinkState.h"
 
@@ -34,7 +33,6 @@ public:
 private:
     struct Slot {
         Settings settings;
-        COwnPort ownPort;
         std::unique_ptr<UecpServer> server;
     };
 

@@ -80,7 +80,7 @@ bool CFarviewMain::Create() {
     SelectChoice(Get(Item::ControlMode), state.controlMode);
     ApplyControlMode(GetChoice(Get(Item::ControlMode)));
     FocusStart();
-    ShowSaveState();
+    SetStatusText(std::string("Version ") + kVersion);
     GetPhysicalWindow().SetCloseLabelExit(true);
     GetPhysicalWindow().Show(true);  // also when it was hidden behind a session as the user logged out
     GetPhysicalWindow().SetTimer(kReloadTimer, store_.GetReloadIntervalMs());
@@ -363,10 +363,8 @@ void CFarviewMain::OnSessionShown() {
 
 void CFarviewMain::OnSessionEnded(const CStringAbbr& productTitle, bool wantsReconnect) {
     list_.SetProduct(target_, productTitle);
-    isLayoutSaved_ = session_->IsSaved();
     DebugPrintf("discarding pnf\n");
     session_.reset();
-    ShowSaveState();
     GetPhysicalWindow().Show(true);
     GetPhysicalWindow().BringToForeground();
     GetPhysicalWindow().SetTimer(kReloadTimer, store_.GetReloadIntervalMs());
@@ -383,21 +381,13 @@ void CFarviewMain::NoteNeedsSave() {
 void CFarviewMain::Save() {
     GetPhysicalWindow().KillTimer(kSaveTimer);
     const CConnectionItem fields = form_.ControlsToItem(), selected = list_.GetSelected().value_or(fields);
-    isListSaved_ = store_.Save({controlMode_, fields}, [this] { GetPhysicalWindow().SaveWindowState(); });
+    const bool isSaved = store_.Save({controlMode_, fields}, [this] { GetPhysicalWindow().SaveWindowState(); });
     list_.ShowAndSelect(selected);
-    DebugPrintf("%s\n", isListSaved_ ? "Saved!" : "Saving failed!");
-    if (!isListSaved_ && store_.LacksKey()) DebugPrintf("%s\n", DescribeMissingKey().c_str());
-    ShowSaveState();
-}
-
-void CFarviewMain::ShowSaveState() {
-    if (!isListSaved_) {
-        SetStatusText(store_.LacksKey() ? "The passwords could not be saved" : "The connections could not be saved");
-    } else if (!isLayoutSaved_) {
-        SetStatusText("The window layout could not be saved");
-    } else {
-        SetStatusText(std::string("Version ") + kVersion);
-    }
+    DebugPrintf("%s\n", isSaved ? "Saved!" : "Saving failed!");
+    if (!isSaved && store_.LacksKey()) DebugPrintf("%s\n", DescribeMissingKey().c_str());
+    SetStatusText(isSaved             ? std::string("Version ") + kVersion
+                  : store_.LacksKey() ? "The passwords could not be saved"
+                                      : "The connections could not be saved");
 }
 
 void CFarviewMain::ReloadSettings() {

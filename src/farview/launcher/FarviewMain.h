@@ -62,7 +62,6 @@ private:
     // Saving.
     void NoteNeedsSave();
     void Save();
-    void ShowSaveState();
     void ReloadSettings();
 
     const Program& program_;
@@ -74,7 +73,6 @@ private:
     nfgui::Cursor cursor_;
     int controlMode_ = -1;
     int blinksLeft_ = 0;
-    bool isListSaved_ = true, isLayoutSaved_ = true;
 
     bool isConnecting_ = false;
     CConnectionItem target_;  // of the last attempt

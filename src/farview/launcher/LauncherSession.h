@@ -28,7 +28,6 @@ public:
 
     bool CreateSessionWindow(bool useSavedSettings);
     bool IsConnected();
-    bool IsSaved() const { return session_->IsSaved(); }  // the layout of its windows
 
 private:
     void OnGuiWindowEvent(int number, CSession::Window& window, const nfgui::VoDivWindowEvent& event);

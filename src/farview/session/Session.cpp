@@ -72,7 +72,7 @@ void CSession::CloseWindow(int number) {
     if (!closing) return;
     if (maySave_) closing.mapped()->SaveGuiSettings();
     closing.mapped().reset();
-    if (maySave_) isSaved_ = settings_.SaveAll();
+    if (maySave_) settings_.SaveAll();
 }
 
 void CSession::CloseAllWindows() {
@@ -105,7 +105,7 @@ void CSession::ForEachWindow(const std::function<void(Window&)>& act) {
 void CSession::Save() {
     if (!maySave_) return;
     ForEachWindow(&Window::SaveGuiSettings);
-    isSaved_ = settings_.SaveAll();
+    settings_.SaveAll();
 }
 
 void CSession::OnGuiWindowEvent(Window& window, const VoDivWindowEvent& event) {

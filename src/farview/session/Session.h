@@ -46,7 +46,6 @@ public:
     void Save();                               // asks the windows for their state first
     void ForbidSaving() { maySave_ = false; }  // any thread
     bool MaySave() const { return maySave_; }
-    bool IsSaved() const { return isSaved_; }  // false when the last time failed
 
 private:
     void OnGuiWindowEvent(Window& window, const nfgui::VoDivWindowEvent& event) override;
@@ -59,7 +58,6 @@ private:
     CSessionSettings settings_;
     std::unique_ptr<CNfTcpClient> client_;  // has variables in the settings
     std::atomic<bool> maySave_;
-    bool isSaved_ = true;
     bool hasLinkSettings_ = false;
     std::map<int, std::unique_ptr<Window>> windows_;
     std::optional<int> openingNumber_;  // of a window that reports before it stands in the map

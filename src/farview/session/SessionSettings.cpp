@@ -84,17 +84,13 @@ std::string CSessionSettings::GetPath(int number) const {
     return base + FormatString(" (%i)", number + 1) + firstPath_.substr(base.size());
 }
 
-bool CSessionSettings::SaveAll() {
-    bool isWhole = true;
+void CSessionSettings::SaveAll() {
     for (auto& [number, file] : files_) {
         if (!file.IsDirty()) continue;
         const platform::CFileLock lock(file.GetPath());
         TakeConnectionsFromDisk(file);
-        if (file.Save()) continue;
-        DebugPrintf("Unable to write %s\n", file.GetPath().c_str());
-        isWhole = false;
+        if (!file.Save()) DebugPrintf("Unable to write %s\n", file.GetPath().c_str());
     }
-    return isWhole;
 }
 
 std::vector<std::string> CSessionSettings::GetPaths() const {

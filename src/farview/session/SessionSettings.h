@@ -31,7 +31,7 @@ public:
     explicit CSessionSettings(std::string firstPath) : firstPath_(std::move(firstPath)) {}
 
     CVirtualPreset_file& Open(int number, bool useSaved);  // from 0; one that is open stays as it is
-    [[nodiscard]] bool SaveAll();                          // false when one could not be written
+    void SaveAll();
     std::vector<std::string> GetPaths() const;
     bool HasChangeOlderThan(uint32_t ageMs);  // that is not saved
 

@@ -47,7 +47,7 @@ NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std:
     const bool isToggle = parameter.controlType == nftoggle, isPlain = IsPlainNumber(value);
     if (IsReadOut(parameter) || (parameter.controlType != nfslider && !isToggle)) return NfOrderResult::ReadOnly;
     std::optional<int64_t> number;
-    if ((limit == NfLimit::Value || !isPlain) && (operation == '<' || operation == '>')) {
+    if (limit == NfLimit::Value && (operation == '<' || operation == '>')) {
         number = parameter.RawFromTypedText(value);
         // Of some sliders the shown value falls while the raw one rises.
         if (!isPlain && parameter.minValue > parameter.maxValue) operation = operation == '<' ? '>' : '<';

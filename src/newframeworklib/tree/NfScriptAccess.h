@@ -28,7 +28,7 @@ enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
 // isDirect its texts are, for a script that fills one.
 [[nodiscard]] NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, bool isDirect = false);
 // '+' and '-' move a slider or toggle by a number of steps. '<' raises it to at least this limit and '>' lowers it to
-// at most. That is a value as NfSetByScript reads it, or a number of steps too, unless it has a unit.
+// at most. That is a value as NfSetByScript reads it, or a number of steps too.
 enum class NfLimit { Value, Steps };
 [[nodiscard]] NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std::string& value,
                                            NfLimit limit);

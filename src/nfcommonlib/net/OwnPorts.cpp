@@ -36,16 +36,9 @@ COwnPort::COwnPort(int port, std::string owner) {
     });
 }
 
-bool IsOwnPort(int port) {
-    PortList& list = GetOwnPorts();
-    const std::lock_guard guard(list.lock);
-    return std::ranges::count(list.entries, port, &Entry::port) > 0;
-}
-
 std::string FindPortOwner(int port) {
     PortList& list = GetOwnPorts();
     const std::lock_guard guard(list.lock);
-    const auto found = std::ranges::find_if(
-        list.entries, [port](const Entry& entry) { return entry.port == port && !entry.owner.empty(); });
+    const auto found = std::ranges::find(list.entries, port, &Entry::port);
     return found == list.entries.end() ? "" : found->owner;
 }

@@ -3,19 +3,18 @@
 #include <memory>
 #include <string>
 
-// The ports of the engine's own servers, TCP and UDP alike. Settings name ports and addresses too, and may come from
-// people who should not get at these. Any thread but audio threads.
+// The ports by which the engine is operated. Other settings name ports too, and must not lock the operator out. Any
+// thread but audio threads.
 
-// Stands in the list for as long as this object, or a copy of it, exists.
+// For as long as this object, or a copy of it, exists, no other server may open the port, not even before its owner
+// has: "the web pages".
 class COwnPort {
 public:
     COwnPort() = default;
-    // With an owner, such as "the web pages", no other server may open the port, not even before its owner has.
-    explicit COwnPort(int port, std::string owner = "");
+    COwnPort(int port, std::string owner);
 
 private:
     std::shared_ptr<const void> entry_;
 };
 
-bool IsOwnPort(int port);
 std::string FindPortOwner(int port);  // empty when the port is for whoever opens it first

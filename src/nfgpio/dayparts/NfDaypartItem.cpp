@@ -104,20 +104,7 @@ WeeklyTime CNfDaypartItem::GetTime() const {
 
 std::optional<LocalSeconds> CNfDaypartItem::Evaluate(const CWallClock::Reading& clock) {
     selectors.CheckActionChanged();
-    const auto due = due_.Evaluate(IsEnabled() ? std::optional(GetTime()) : std::nullopt, clock);
-    if (const auto missed = due_.GetMissed(); missed >= firstDue) {
-        ReportMissed(*missed, "the clock was set past it, or the computer slept");
-    }
-    return due;
-}
-
-std::optional<LocalSeconds> CNfDaypartItem::FindNext(LocalSeconds now) const {
-    constexpr LocalSeconds kWeek = 7 * 86400;
-    return IsEnabled() ? GetTime().FindBetween(now + 1, now + kWeek) : std::nullopt;
-}
-
-void CNfDaypartItem::ReportMissed(LocalSeconds time, const char* reason) const {
-    LogEvent(kLogWarning, title, "did not fire at " + FormatLocalSeconds(time) + ": " + reason);
+    return due_.Evaluate(IsEnabled() ? std::optional(GetTime()) : std::nullopt, clock);
 }
 
 void CNfDaypartItem::FireOnTime() {

@@ -28,12 +28,9 @@ public:
     void CreateParameters(CNfBuilder& builder, CGpioWorker& worker);
 
     // --- On the worker ---
-    LocalSeconds firstDue = 0;  // what lies before it was the business of the last run
-    bool IsPlanned() const;     // it is on, and has a day on which it fires
+    bool IsPlanned() const;  // it is on, and has a day on which it fires
     std::optional<LocalSeconds> Evaluate(const CWallClock::Reading& clock);  // the time for which it is to fire now
     void FireOnTime();
-    std::optional<LocalSeconds> FindNext(LocalSeconds now) const;  // within a week
-    void ReportMissed(LocalSeconds time, const char* reason) const;
 
 private:
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;

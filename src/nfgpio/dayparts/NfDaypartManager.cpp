@@ -4,12 +4,9 @@
 #include <map>
 
 #include "newframeworklib/tree/NfBuilder.h"
-#include "nfcommonlib/system/settings/ProfileFile.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "nfcommonlib/text/TimeTexts.h"
 #include "nfgpio/base/GpioWorker.h"
 #include "nfgpio/base/NamedRows.h"
-#include "platform/files/File.h"
 #include "platform/system/TimeZones.h"
 #include "platform/threads/Clock.h"
 
@@ -18,8 +15,7 @@ namespace {
 
 using platform::kFileTimePerSecond;
 
-constexpr char kNone[] = "None", kPlanSection[] = "Next";
-constexpr int kPlanMs = 1000;
+constexpr char kNone[] = "None";
 
 char LetterOf(size_t index) {
     return static_cast<char>('A' + index);
@@ -41,9 +37,6 @@ void CNfDaypartManager::Init(CNfDaypartManagerSetup setup) {
     lastText_ = addText("event_last", "Last Event|Last", kNone);
     DeclareEvents(builder, *setup.worker, setup.groupSize);
     setup.worker->AddCheck([this] { Check(); });
-    planPath_ = std::move(setup.planPath);
-    timer_.SetName("CNfDaypartManager::timer");
-    timer_.Start(this, kPlanMs);
 }
 
 void CNfDaypartManager::DeclareEvents(CNfBuilder& builder, CGpioWorker& worker, size_t groupSize) {
@@ -64,8 +57,6 @@ void CNfDaypartManager::BindActions() {
 }
 
 void CNfDaypartManager::Stop() {
-    timer_.Stop();
-    OnTimer(nullptr);
     for (const auto& event : events_) event->selectors.Detach();
 }
 
@@ -74,43 +65,8 @@ void CNfDaypartManager::Check() {
         return platform::GetTimeZoneOffsetAt(utcSeconds * kFileTimePerSecond) / kFileTimePerSecond;
     });
     timeText_->SetText(FormatLocalSeconds(clock.now));
-    if (!clock.previous) ReportMissedByRestart(clock.now);
-    Plan(clock.now);  // first, since an action may end the process
     FireDueEvents(clock);
     ShowPlannedEvents();
-}
-
-void CNfDaypartManager::ReportMissedByRestart(LocalSeconds now) const {
-    for (size_t i = 0; i < events_.size(); ++i) {
-        const std::string text = ReadProfileString(planPath_, kPlanSection, std::string(1, LetterOf(i)), "");
-        const LocalSeconds time = ParseDateTimeToFileTime(text) / kFileTimePerSecond;
-        events_[i]->firstDue = time;
-        const bool isPast = !text.empty() && time <= now;
-        if (isPast && events_[i]->FindNext(time - 1) == time) events_[i]->ReportMissed(time, "the engine did not run");
-    }
-}
-
-void CNfDaypartManager::Plan(LocalSeconds now) {
-    std::string plan = FormatString("[%s]\r\n", kPlanSection);
-    for (size_t i = 0; i < events_.size(); ++i) {
-        const auto next = events_[i]->FindNext(now);
-        if (next) plan += FormatString("%c=%s\r\n", LetterOf(i), FormatLocalSeconds(*next).c_str());
-    }
-    {
-        const std::scoped_lock lock(planLock_);
-        if (plan == plan_) return;
-        plan_ = std::move(plan);
-    }
-    timer_.Trigger();
-}
-
-void CNfDaypartManager::OnTimer(CUtilityTimer*) {
-    const std::string plan = [this] {
-        const std::scoped_lock lock(planLock_);
-        return plan_;
-    }();
-    if (plan != savedPlan_) (void)platform::WriteWholeFile(planPath_, plan);
-    savedPlan_ = plan;
 }
 
 // In the order of their times, so that of those in a skipped hour the latest has the last word.

@@ -1,6 +1,5 @@
 #include "nfgpio/dayparts/WeeklyTime.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "nfcommonlib/text/TimeTexts.h"
@@ -50,7 +49,6 @@ CWallClock::Reading CWallClock::Read(int64_t utcSeconds, const ZoneRule& zoneAt)
 
 std::optional<LocalSeconds> CWeeklyTrigger::Evaluate(const std::optional<WeeklyTime>& time,
                                                      const CWallClock::Reading& clock) {
-    missedFor_.reset();
     if (!time) return armedFor_ = std::nullopt;
 
     // Somebody has corrected a clock that was far ahead: all that it made fire was too early, and comes again.
@@ -61,9 +59,6 @@ std::optional<LocalSeconds> CWeeklyTrigger::Evaluate(const std::optional<WeeklyT
     if (due) {
         firedFor_ = due;
         armedFor_.reset();
-    } else if (clock.previous) {
-        missedFor_ = time->FindBetween(std::max(*clock.previous, clock.now - kDayS) + 1, clock.now);
-        if (missedFor_ == firedFor_) missedFor_.reset();
     }
     if (const auto coming = time->FindBetween(clock.now + 1, clock.now + kWindowS)) armedFor_ = coming;
     return due;

@@ -48,11 +48,9 @@ class CWeeklyTrigger {
 public:
     // The time for which it fires now. Without a weekly time the event is off.
     std::optional<LocalSeconds> Evaluate(const std::optional<WeeklyTime>& time, const CWallClock::Reading& clock);
-    // The time, at most a day ago, over which the clock has jumped since the last reading, so that it did not fire.
-    std::optional<LocalSeconds> GetMissed() const { return missedFor_; }
 
 private:
-    std::optional<LocalSeconds> armedFor_, firedFor_, missedFor_;
+    std::optional<LocalSeconds> armedFor_, firedFor_;
 };
 
 }  // namespace nfgpio

@@ -128,7 +128,6 @@ void CVoDivDispObject::OnAudioChannel2(const int32_t* buffer, int frames) {
 
 void CVoDivDispObject::PassBlock(bool isTimed, std::span<const int32_t* const> buffers, int frames) {
     if (!isActive_ || isTimed != takesTimedPath_) return;
-    lastBlock_ = platform::TickCount();
     delay_.Process(buffers, frames, [&](std::span<const int32_t* const> delayed) {
         GetChannel() ? OnAudioBlockMono({delayed[0], static_cast<size_t>(frames)}) : OnAudioBlock(delayed, frames);
     });
@@ -213,11 +212,6 @@ std::string CVoDivDispObject::SourceCaption() const {
     std::string caption = set->GetTitle().first.GetLongestText();
     if (const CNfAudioChannel* channel = GetChannel()) caption += " - " + channel->GetTitle().GetLongestText();
     return caption + (!set->IsAvailable() ? " Unavailable" : set->streamFormat == kLossyStream ? " (Lossy)" : "");
-}
-
-bool CVoDivDispObject::HasAudioStopped() const {
-    constexpr platform::TickMs kLongestGapMs = 1200;  // links deliver in bursts
-    return platform::TickCount() - lastBlock_ > kLongestGapMs;
 }
 
 CNfParameter* CVoDivDispObject::FindSetting(const char* key) const {

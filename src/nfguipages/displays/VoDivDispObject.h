@@ -10,7 +10,6 @@
 #include "nfguilib/graphics/Drawing.h"
 #include "nfguilib/messages/WindowMessage.h"
 #include "nfguipages/displays/DisplayAudioDelay.h"
-#include "platform/threads/Clock.h"
 
 class CNfObjectServer;
 class CNfParameter;
@@ -124,7 +123,6 @@ protected:
     int PickFontId() const;  // the kind of typeface for a title in a display of this size
     bool IsLarge() const;    // enough for a title
     std::string SourceCaption() const;
-    bool HasAudioStopped() const;                      // for more than a second
     CNfParameter* FindSetting(const char* key) const;  // null when the instrument has none of that name
     // For displays that read the engine's history instead of audio: how far back lies what is heard now.
     int GetHistoryDelayMs() const;
@@ -156,7 +154,6 @@ private:
     std::atomic<bool> isActive_{false};
     std::atomic<bool> takesTimedPath_{false};  // blocks when they are due, not when they arrive
     std::atomic<bool> isFormatStale_{false};
-    std::atomic<platform::TickMs> lastBlock_{0};
 };
 
 }  // namespace nfgui

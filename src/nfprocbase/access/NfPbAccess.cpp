@@ -92,8 +92,6 @@ void ApplyFile(const AccessFile& file, CNfBuilder& tree) {
 void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
     levels_.clear();
     info.userNames.clear();
-    const std::string settings =
-        platform::ReadWholeFile(process_.GetFilePath(process_.setup->settingsCategory + ".ini")).value_or("");
     for (const std::string& line : ReadLines(process_.GetFilePath("custom_access_levels.txt"))) {
         const std::vector<std::string> fields = SplitTitles(platform::TextFromOutside(line));
         if (fields.empty()) continue;
@@ -104,13 +102,6 @@ void CNfPbAccess::ReadCustomAccessLevels(CNfProductInfo& info) {
         }
         Level level;
         level.key = MakeSafeFileNameLower(fields.front());
-        // Older versions took UTF-8 for Windows-1252. What is stored under such a key goes on to count, or settings
-        // that were closed would open.
-        const std::string oldKey = MakeSafeFileNameLower(SplitTitles(line).front());
-        if (settings.find("\nsecurity_password_" + oldKey + "=") != settings.npos ||
-            platform::FileExists(process_.GetFilePath("custom_" + oldKey + "_access.txt"))) {
-            level.key = oldKey;
-        }
         // Its password and its file are known by the key.
         const auto isSame = [&level](const Level& other) { return other.key == level.key; };
         if (level.key == "http" || std::any_of(levels_.begin(), levels_.end(), isSame)) {

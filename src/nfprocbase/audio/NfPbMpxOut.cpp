@@ -11,9 +11,6 @@
 
 namespace {
 
-// Three times that of a receiver, since a stereo decoder turns RDS into a sound of 17 kHz.
-constexpr int kMeterDeEmphasisUs = 150;
-
 // Null when the set has none.
 CNfAudioChannel* FindComposite(const CNfAudioSet& set) {
     if (set.type == eNfAudioSet_MPX) return set.GetChannel(kNfAudioGroupAll, 0);
@@ -49,14 +46,6 @@ void CNfPbMpxOut::Init(const Setup& setup) {
                     .isComposite = true,
                     .resamplerLatency = fifoSamples,
                     .resamplerCapacity = 3 * fifoSamples});
-    decoder_.Reset(setup.rate);
-    decoder_.SetDeEmphasis(kMeterDeEmphasisUs);
-    decoded_.emplace(2, setup.maxBlock / CMpxDecoder::kDecimation + 1);
-    Itu1770Settings meter{.sampleRate = setup.rate / CMpxDecoder::kDecimation, .channels = 2, .samples24 = true};
-    meter.windowMs = {};
-    meter.windowMs[kShortTerm] = 3000;
-    meter.ringLength = 2;  // nobody reads the records
-    loudness_.Init(meter);
     isInitialised_ = true;
 }
 
@@ -100,18 +89,12 @@ void CNfPbMpxOut::GetBlock(int32_t* buffer, int samples) {
     if (isOwnChosen_) return;
     if (isInitialised_) {
         transfer_.Get(&buffer, samples);
-        Measure(buffer, samples);
+        CGetPeak meter;
+        meter.Measure(buffer, samples);
+        if (meter.lastPeak > peak_) peak_ = meter.lastPeak;
     } else {
         std::fill_n(buffer, samples, 0);
     }
-}
-
-void CNfPbMpxOut::Measure(const int32_t* composite, int samples) {
-    CGetPeak meter;
-    meter.Measure(composite, samples);
-    if (meter.lastPeak > peak_) peak_ = meter.lastPeak;
-    const int frames = decoder_.Process(composite, samples, (*decoded_)[0], (*decoded_)[1]);
-    loudness_.Process(decoded_->Get(), 2, frames);
 }
 
 std::string CNfPbMpxOut::GetOtherSource() const {

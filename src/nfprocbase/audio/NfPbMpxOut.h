@@ -2,13 +2,9 @@
 
 #include <atomic>
 #include <cstdint>
-#include <optional>
 #include <string>
 
-#include "glisseo/loudness/Itu1770.h"
-#include "glisseo/mixing/ChannelRows.h"
 #include "newframeworklib/audio/NfAudioClient.h"
-#include "newframeworklib/audio/decoding/MpxDecoder.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfaudioout/monitor/AudioTransfer.h"
 #include "nfcommonlib/text/StringAbbr.h"
@@ -39,17 +35,12 @@ public:
     void GetBlock(int32_t* buffer, int samples);      // the device's thread, when the sets have had their blocks
     std::string GetOtherSource() const;               // its title; empty while the own source is chosen
     int32_t TakePeak() { return peak_.exchange(0); }  // of such a source, since the last call
-    // Of its programme in the last 3 s, to which pilot and RDS don't count. Bright sounds are louder than this says.
-    float GetLoudnessLufs() const { return loudness_.GetValue(kShortTerm); }
     void Shutdown();
 
 private:
-    static constexpr int kShortTerm = 0;  // the window of the loudness meter
-
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     const char* GetCallbackName() override { return "CNfPbMpxOut - nfprocbase\\NfPbMpxOut"; }
     void OnSelect();
-    void Measure(const int32_t* composite, int samples);
     void OnAudioChannel(const int32_t* buffer, int samples) override { transfer_.Put(&buffer, samples); }
 
     CNfBuilder* tree_ = nullptr;
@@ -57,10 +48,5 @@ private:
     int ownSource_ = -1;
     std::atomic<bool> isOwnChosen_{false}, isInitialised_{false};
     std::atomic<int32_t> peak_{0};
-    CItu1770 loudness_;
     CAudioTransfer transfer_;
-
-    // Of the device's thread.
-    CMpxDecoder decoder_;
-    std::optional<CChannelRows> decoded_;
 };

@@ -3,10 +3,8 @@
 #include <set>
 #include <utility>
 
-#include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/archive/ZipWriter.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
-#include "nfcommonlib/net/IpWhitelist.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/backup/FileExchange.h"
@@ -25,38 +23,6 @@ bool Add(const ZipHandle& zip, const BackupFile& file) {
 std::string ContentOf(const BackupFiles& files, const char* name) {
     const BackupFile* const file = FindBackupFile(files, name);
     return file ? file->content : "";
-}
-
-// Whom an item of the settings lets in or has the engine call; mostly nobody.
-std::string DescribeAccess(CVirtualPreset_section& section, const CVirtualPreset_item& item) {
-    const std::string key = ToLowerString(item.GetKey()), value = TrimmedCopy(CVirtualPreset_item::GetValueText(&item));
-    if (value.empty()) return "";
-    if (key.starts_with("http_whitelist_")) {
-        const IpAddressAndMask entry = IpWhitelistEntryFromText(value);
-        const bool isNobody = entry == IpWhitelistEntryFromText("") || entry == IpWhitelistEntryFromText("127.0.0.1");
-        return isNobody ? "" : value;
-    }
-    if (key == "http_names") return value + " (web name)";
-    std::string enable = key;
-    const bool isCalled = SearchReplace(enable, "revcon_host_", "revcon_enable_") &&
-                          CVirtualPreset_item::GetInt(section.FindItem(enable.c_str())) != 0;
-    return isCalled ? value + " (outbound connection)" : "";
-}
-
-// The settings may be somebody else's, so the operator hears for whom they open the engine.
-std::string DescribeAccess(const BackupFile& settings) {
-    CVirtualPreset_file file;
-    file.ConstructEmpty();
-    (void)file.LoadFromMemory(settings.content.data(), static_cast<int>(settings.content.size()));
-    std::string text;
-    for (int i = 0; i < file.GetSectionCount(); ++i) {
-        CVirtualPreset_section& section = *file.GetSection(i);
-        for (int j = 0; j < section.GetItemCount(); ++j) {
-            const std::string one = DescribeAccess(section, *section.GetItem(j));
-            if (!one.empty()) text += (text.empty() ? "" : ", ") + one;
-        }
-    }
-    return text;
 }
 
 }  // namespace
@@ -143,10 +109,6 @@ CNfPbBackupStore::Outcome CNfPbBackupStore::ReadBackup(std::string_view archive,
     calls_.saveState();  // the present passwords, and what "restore_old" is to keep
     calls_.holdSaving(true);
     outcome.text = FillInPasswords(*files, options.passPhrase);
-    for (const BackupFile& file : *files) {
-        const std::string access = KindOf(file.name) == BackupKind::Settings ? DescribeAccess(file) : "";
-        if (!access.empty()) outcome.text += (outcome.text.empty() ? "Lets in " : ". Lets in ") + access;
-    }
     std::erase_if(*files, [this](const BackupFile& file) { return KindOf(file.name) == BackupKind::Other; });
     std::vector<std::string> namesToRemove;
     for (const std::string& name : ListBackupNames(process_.homeFolder, process_.uniqueName)) {

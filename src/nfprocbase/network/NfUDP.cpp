@@ -57,7 +57,6 @@ bool CNfUDP::Init(CNfBuilder& tree, int port) {
     port_ = static_cast<uint16_t>(port);
     if (!Bind(false)) return false;
     port_ = socket_.GetLocalAddress().port;
-    ownPort_ = COwnPort(port_);
     tree.AddParameter(NfMakeParameter(NfLabel("udp_info", FormatString("UDP port: %i", port_).c_str())));
     return true;
 }

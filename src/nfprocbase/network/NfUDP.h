@@ -5,7 +5,6 @@
 
 #include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/logs/EventWarnings.h"
-#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/net/Socket.h"
@@ -18,7 +17,6 @@ class CNfObjectServer;
 //     /i0/c0/input_gain_db=3.5     sets a value, runs a command, or with "presetname" loads a preset
 //     path+=5   path-=5            moves a slider or toggle by so many steps
 //     path<=5   path>=5            raises it to at least so many steps, lowers it to at most
-//     path<=-3 dB                  the same with a value, which its unit tells from steps
 //
 // The address of a sender is easily forged, so the port listens on 127.0.0.1 alone until the operator's whitelist names
 // another machine, and what is the administrator's alone is set only from here.
@@ -43,7 +41,6 @@ private:
 
     CNfObjectServer* tree_ = nullptr;
     uint16_t port_ = 0;
-    COwnPort ownPort_;
     platform::CSocket socket_;
     bool isOpenToOthers_ = false;
     CWhitelistGate gate_{"UDP command port"};

@@ -99,17 +99,12 @@ int CServiceMgr::RunService(const std::vector<std::string>& arguments, bool isCo
     if (!isCommandLineTest && supervisor == 0 && !platform::IsStartedByServiceManager()) return Supervise(arguments);
 
     isService_ = true;
-    if (const int result = Begin(); result != 0) {
+    if (const int result = EntryPoint(); result != 0) {
         ServiceQuit();
         return result;
     }
     platform::NotifyServiceManager("READY=1");
     return Wait();
-}
-
-int CServiceMgr::Begin() {
-    const CStartLimit limit(stopLimitMs_, stop_);
-    return EntryPoint();
 }
 
 int CServiceMgr::Wait() {

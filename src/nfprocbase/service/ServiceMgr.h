@@ -68,7 +68,6 @@ private:
     int RunService(const std::vector<std::string>& arguments, bool isCommandLineTest);
     int Supervise(const std::vector<std::string>& arguments);
     int AwaitEnd(platform::CProcess& child) const;
-    int Begin();
     int Wait();
     int Install(bool start);
     int Uninstall();

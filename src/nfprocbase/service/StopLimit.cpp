@@ -3,8 +3,8 @@
 #include <mutex>
 #include <utility>
 
-#include "platform/system/Process.h"
 #include "platform/threads/Clock.h"
+#include "platform/threads/Thread.h"
 
 // Outlives its owner, as the threads do.
 struct CStopLimit::State {
@@ -38,19 +38,4 @@ CStopLimit::CStopLimit(uint32_t limitMs, std::function<void()> lastWords, std::f
 void CStopLimit::DropLastWords() {
     const std::lock_guard guard(state_->mutex);
     state_->lastWords = nullptr;
-}
-
-CStartLimit::CStartLimit(uint32_t limitMs, const std::atomic<bool>& isStopRequested) {
-    constexpr uint32_t kPollMs = 250;
-    (void)thread_.Start("start limit", [this, limitMs, &isStopRequested] {
-        while (!isStopRequested) {
-            if (hasStarted_.Wait(kPollMs)) return;
-        }
-        if (!hasStarted_.Wait(limitMs)) platform::EndProcess(0);
-    });
-}
-
-CStartLimit::~CStartLimit() {
-    hasStarted_.Set();
-    thread_.Join();
 }

@@ -1,12 +1,8 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
-
-#include "platform/threads/Event.h"
-#include "platform/threads/Thread.h"
 
 // Sees to it that a stop comes to its end whatever hangs on the way: a name server, a network drive, a sound driver.
 // The process has so much time from its making on. In the last quarter it may still say and save something.
@@ -21,16 +17,4 @@ public:
 private:
     struct State;
     const std::shared_ptr<State> state_;
-};
-
-// The same for a request that comes while the program still starts, which nobody answers before it runs. While it
-// lives.
-class CStartLimit {
-public:
-    CStartLimit(uint32_t limitMs, const std::atomic<bool>& isStopRequested);
-    ~CStartLimit();
-
-private:
-    platform::CEvent hasStarted_{platform::ResetMode::Manual};
-    platform::CThread thread_;
 };

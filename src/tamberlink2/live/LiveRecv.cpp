@@ -43,7 +43,6 @@ bool CLiveRecv::OpenSocket() {
     socket_.SetBlocking(false);
     socket_.SetBufferSizes(0, kSocketBufferBytes);
     port_ = socket_.GetLocalAddress().port;
-    ownPort_ = COwnPort(port_);
     return true;
 }
 

@@ -7,7 +7,6 @@
 #include "nfcommonlib/audio/rates/SamplerateCounter.h"
 #include "nfcommonlib/audio/streams/RtpBuffer.h"
 #include "nfcommonlib/logs/LogMgrClient.h"
-#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/net/WhitelistGate.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/net/Socket.h"
@@ -64,7 +63,6 @@ private:
     bool OnLatePacket(const void* data) override { return static_cast<const Arrival*>(data)->audio.isResent; }
 
     int port_ = 0;
-    COwnPort ownPort_;
     CLogMgrClient log_;
     platform::CSocket socket_;
     CMeasureSamplerate datagramRate_;

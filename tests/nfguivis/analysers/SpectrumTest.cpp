@@ -10,7 +10,6 @@ namespace nfgui {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 constexpr Pixel kWhite = 0xFFFFFFFF;
 
 // Of the trace in a monochrome picture without margins.
@@ -56,11 +55,6 @@ TEST(Spectrum, TracesFallAndHold) {
     traces.AddFrame(std::array{1000, 5000}, 2000);
     traces.AddFrame(std::array{0, 4000}, 2000);
     EXPECT_THAT(traces.GetCurrent(), ElementsAre(5000, 4000));
-    EXPECT_THAT(traces.GetPeak(), ElementsAre(1000, 5000));
-    traces.Rest();
-    EXPECT_THAT(traces.GetCurrent(), ElementsAre(0, 0));
-    EXPECT_THAT(traces.GetPeak(), IsEmpty());
-    traces.AddFrame(std::array{0, 4000}, 2000);
     EXPECT_THAT(traces.GetPeak(), ElementsAre(1000, 5000));
     traces.SetPeakHold(false);
     traces.AddFrame(std::array{7, 8}, SpectrumV3Settings::kInstantDecay);

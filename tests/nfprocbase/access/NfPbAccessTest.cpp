@@ -50,24 +50,6 @@ TEST_F(NfPbAccess, LevelsHavePasswordsAndAccessFilesOfTheirOwn) {
     EXPECT_EQ(host_.access.GetPasswords(), host_.passwords);
 }
 
-// Those took UTF-8 for Windows-1252, and made other keys of it.
-TEST_F(NfPbAccess, WhatOlderVersionsHaveClosedStaysClosed) {
-    Write("custom_access_levels.txt", "S\u00FCd\nR\u00E9gie\nRegie\nN\u00E4rd\nT\xFCr\n");
-    Write("Processing.ini", "[Sys]\r\nsecurity_password_ra_gie=\r\nsecurity_password_regie=\r\n");
-    Write("custom_sa_d_access.txt", "0 /CVX/io/input_gain_db\n0 /Sys/system_config/security_password_sa_d\n");
-    host_.Start(0);
-    EXPECT_FALSE(Find("input_gain_db").MayChange(1));
-    EXPECT_TRUE(Find("input_gain_db").MayChange(2));
-    const CNfParameter& password = Find("security_password_sa_d");
-    EXPECT_FALSE(password.MayChange(1));
-    EXPECT_EQ(password.GetTitle().first.GetLongestText(),
-              "S\xFC"
-              "d Password");
-    for (const char* const key : {"ra_gie", "regie", "nard", "tur"}) {
-        EXPECT_TRUE(host_.tree->FindParameterByName((std::string("security_password_") + key).c_str())) << key;
-    }
-}
-
 TEST_F(NfPbAccess, ADemandedPasswordGuardsTheWaysIn) {
     host_.Start(0);
     host_.access.DemandPassword();

@@ -1,6 +1,3 @@
-#include <cmath>
-#include <numbers>
-
 #include "nfaudioout/monitor/MonitorBench.h"
 #include "nfprocbase/audio/NfPbMpxOut.h"
 
@@ -47,27 +44,6 @@ TEST_F(MpxOutput, SendsItsOwnCompositeUnlessAnotherIsChosen) {
     EXPECT_EQ(Take(), 0);
     Find("mpx_out_select")->SetValue(nullptr, 99, NF_CLIENT);
     EXPECT_EQ(Take(), kOwn);
-}
-
-TEST_F(MpxOutput, HearsNoProgrammeInPilotAndRds) {
-    Start("input");
-    auto measure = [this, time = 0](double programme) mutable {
-        for (int block = 0; block < 4 * 192; ++block) {
-            int32_t composite[1000];
-            for (int32_t& sample : composite) {
-                const double phase = 2 * std::numbers::pi * 1000 * (time++ % 192) / 192000;  // of 1 kHz
-                const double sum =
-                    0.09 * std::sin(19 * phase) + 0.07 * std::sin(57 * phase + 0.7) * std::sin(2 * phase);
-                sample = static_cast<int32_t>(8126464 * (sum + programme * std::sin(phase)));
-            }
-            const int32_t* const row = composite;
-            input_.ApplyDelay(&row, 1000);
-            output_.GetBlock(composite, 1000);
-        }
-        return output_.GetLoudnessLufs();
-    };
-    EXPECT_LT(measure(0), -60);
-    EXPECT_GT(measure(0.01), -50);
 }
 
 TEST_F(MpxOutput, BridgesTheBurstsOfANetworkThread) {

@@ -130,16 +130,11 @@ TEST_F(Backup, OfAnEngineWithAnotherNameIsTakenUnderTheOwnOne) {
     EXPECT_EQ(DescribeStation(), "old old old sesame");
 }
 
-TEST_F(Backup, OfSomebodyElseSetsNoPasswordAndTellsWhomItLetsIn) {
+TEST_F(Backup, OfSomebodyElseSetsNoPassword) {
     SetUpStation("new", "sesame");
     const std::string archive =
-        Zip({{kSettings,
-              "[Sys]\r\nname=old\r\nsecurity_password=his\r\nSecurity_Password=his\r\n"
-              "http_whitelist_0=127.0.0.1/255.255.255.255\r\nhttp_whitelist_1=\r\n"
-              "http_whitelist_2=10.9.*.*\r\nrevcon_host_0=his.example:99\r\nrevcon_enable_0=1\r\n"
-              "revcon_host_1=off.example\r\nrevcon_enable_1=0\r\n"}});
-    const auto outcome = store.ReadBackup(archive, {});
-    EXPECT_EQ(outcome.text, "Lets in 10.9.*.*, his.example:99 (outbound connection)");
+        Zip({{kSettings, "[Sys]\r\nname=old\r\nsecurity_password=his\r\nSecurity_Password=his\r\n"}});
+    EXPECT_EQ(store.ReadBackup(archive, {}).text, "");
     EXPECT_EQ(DescribeStation(), "old new new sesame");
     EXPECT_THAT(Read(kSettings), Not(HasSubstr("=his\r")));
 }

@@ -73,7 +73,6 @@ TEST_F(ProcessLife, StopIsDoneInFiveSecondsWhateverHangs) {
     EXPECT_EQ(GetSavedLevel(), "45");
     EXPECT_EQ(Count(GetLog(), "what hangs: CTestHost::resolver"), 1);
     EXPECT_EQ(Count(GetLog(), "Saving State..."), 2);  // and not once more from what is being destroyed
-    EXPECT_FALSE(platform::FileExists(folder_ + "/" + name_ + " - running"));
 }
 
 TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
@@ -91,7 +90,6 @@ TEST_F(ProcessLife, ChangeOlderThanTheFlushDelaySurvivesAKill) {
     next.Terminate(false);
     EXPECT_EQ(next.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "44");
-    EXPECT_EQ(Count(GetLog("Event"), "The last run ended without a shutdown"), 1);
 }
 
 TEST_F(ProcessLife, FailedStartLeavesTheSettingsAlone) {

@@ -103,7 +103,7 @@ TEST_F(UdpPort, LinesSetAndStep) {
                                     {"mute+=1", "mute", "0"},
                                     {"mute-=1", "mute", "0"},
                                     {"pilot>=85", "pilot", "8.5"},
-                                    {"pilot<=8.9 %", "pilot", "8.9"},
+                                    {"pilot<=8.9 %", "pilot", "8.5"},
                                     {"pilot<=90", "pilot", "9.0"},
                                     {"pilot>=nine", "pilot", "9.0"},
                                     {"pilot-=1 %", "pilot", "9.0"},

@@ -24,13 +24,7 @@ void CSpectrumTraces::ClearCurrent() {
     std::ranges::fill(current_, 0);
 }
 
-void CSpectrumTraces::Rest() {
-    ClearCurrent();
-    isAtRest_ = true;
-}
-
 void CSpectrumTraces::AddFrame(std::span<const int32_t> values, int decay) {
-    isAtRest_ = false;
     const bool holds = holdsPeaks_ && holdDelay_ == 0;
     for (size_t i = 0; i < std::min(values.size(), current_.size()); ++i) {
         current_[i] = std::max({current_[i] - decay, values[i], 0});

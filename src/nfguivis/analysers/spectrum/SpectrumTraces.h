@@ -20,16 +20,15 @@ public:
     void SetHoldDelay(int frames) { holdDelay_ = frames; }  // so long, peaks are not held
     void ClearPeak();
     void ClearCurrent();
-    void Rest();  // until the next frame both are empty; then the held peaks are back
 
     void AddFrame(std::span<const int32_t> values, int decay);
 
     std::span<const int32_t> GetCurrent() const { return current_; }
-    std::span<const int32_t> GetPeak() const { return isAtRest_ ? std::span<const int32_t>() : peak_; }
+    std::span<const int32_t> GetPeak() const { return peak_; }
 
 private:
     std::vector<int32_t> current_, peak_;
-    bool holdsPeaks_ = true, isAtRest_ = false;
+    bool holdsPeaks_ = true;
     int holdDelay_ = kStartHoldDelay;
 };
 

@@ -120,12 +120,6 @@ void CSpectrumV3::ClearCurrent() {
     hasNews_ = true;
 }
 
-void CSpectrumV3::Rest() {
-    const CGrabSimpleMutex guard(&lock_, "Rest");
-    traces_.Rest();
-    hasNews_ = true;
-}
-
 std::vector<int32_t> CSpectrumV3::GetCurrentBins() {
     const CGrabSimpleMutex guard(&lock_, "GetCurrentBins");
     return {traces_.GetCurrent().begin(), traces_.GetCurrent().end()};

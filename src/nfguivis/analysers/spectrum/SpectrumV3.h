@@ -33,7 +33,6 @@ public:
     void SetHoldDelay(int frames) { wantedHoldDelay_ = frames; }  // any thread
     void ClearPeak();
     void ClearCurrent();
-    void Rest();  // no audio comes: empty until it does
 
     bool HasNews() const { return hasNews_; }  // since the last Paint
     void Paint(CBitmapDC& target);

@@ -30,15 +30,7 @@ void CVoDivAnalyser::Reconfigure() {
     if (channel) Configure(*channel);
 }
 
-// A picture that nothing renews is empty after a moment, or it would show a signal that has gone.
 void CVoDivAnalyser::Redraw(bool present) {
-    const bool isAtRest = channel_ && HasAudioStopped();
-    if (isAtRest && !wasAtRest_) {
-        EmptyPicture();
-        Configure(*channel_);
-        isStale_ = true;
-    }
-    wasAtRest_ = isAtRest;
     if (present || isStale_ || (channel_ && HasNews())) Present();
 }
 

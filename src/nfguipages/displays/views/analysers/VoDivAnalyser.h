@@ -18,8 +18,7 @@ public:
 
 protected:
     virtual void Configure(const CNfAudioChannel& channel) = 0;
-    virtual void ForgetSignal() = 0;                 // another source, or another rate; Configure follows
-    virtual void EmptyPicture() { ForgetSignal(); }  // the audio has stopped, maybe for a moment; likewise
+    virtual void ForgetSignal() = 0;  // another source, or another rate; Configure follows
     virtual bool HasNews() const = 0;
     virtual void PaintSignal(CBitmapDC& bitmap) = 0;
 
@@ -39,7 +38,7 @@ private:
 
     const CNfAudioChannel* channel_ = nullptr;  // that it is configured for
     int sampleRate_ = 0;
-    bool isStale_ = false, wasAtRest_ = false;
+    bool isStale_ = false;
     std::string title_;
 };
 

@@ -33,12 +33,6 @@ void CVoDivPpSpectrum::ForgetSignal() {
     spectrum_.ClearCurrent();
 }
 
-// Peaks that the operator has held for hours are back after a gap in the link.
-void CVoDivPpSpectrum::EmptyPicture() {
-    OnReset();
-    spectrum_.Rest();
-}
-
 void CVoDivPpSpectrum::Configure(const CNfAudioChannel& channel) {
     SpectrumV3Settings settings{.rect = placement_.rect,
                                 .monochrome = placement_.mono,

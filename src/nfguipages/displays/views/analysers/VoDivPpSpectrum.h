@@ -17,7 +17,6 @@ private:
     void Configure(const CNfAudioChannel& channel) override;
     void ChooseSpan(const CNfAudioChannel& channel, SpectrumV3Settings& settings) const;
     void ForgetSignal() override;
-    void EmptyPicture() override;
     void OnReset() override { spectrum_.SetHoldDelay(CSpectrumTraces::kStartHoldDelay); }
     void OnAudioBlockMono(std::span<const int32_t> samples) override { spectrum_.AddSamples(samples, Is24Bit()); }
     bool HasNews() const override { return spectrum_.HasNews(); }
