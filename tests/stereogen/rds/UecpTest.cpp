@@ -205,14 +205,16 @@ TEST(UecpLineReader, TheNextCommandEndsALineWithoutAnEnd) {
     std::vector<std::string> lines;
     const auto take = [&](std::string_view line) { lines.emplace_back(line); };
     UecpLineReader reader;
-    for (const char* const piece : {"PS RADIO1  ", "RT Now playing", "PS=RADIO   ", "RT=", "PS=RADIO2", "RT=",
-                                    "Beatles - ", "PS I love you", "\r\nRT SAN", "TA CLAUS\r\nRT ", "News at ten",
-                                    "\r\nps radio3", "rt now", "\r\nP", "TY=1", "2\r\nD", "PS=News\r\n"}) {
+    for (const char* const piece : {"\n", "ps radio3", "rt now", "PS RADIO1  ", "RT Now playing", "PS=RADIO   ",
+                                    "RT=", "PS=RADIO2", "RT=", "Beatles - ", "PS I love you", "\r\nRT SAN",
+                                    "TA CLAUS\r\nRT ", "News at ten", "\r\nP", "TY=1", "2\r\nD", "PS=News\r\n"}) {
         reader.Read(BytesOf(piece), take);
     }
-    EXPECT_THAT(lines, testing::ElementsAre("PS RADIO1  ", "RT Now playing", "PS=RADIO   ", "RT=", "PS=RADIO2",
-                                            "RT=Beatles - PS I love you", "RT SANTA CLAUS", "RT News at ten",
-                                            "ps radio3", "rt now", "PTY=12", "DPS=News"));
+    reader.End(take);  // the client connects anew for its next title
+    for (const char* const piece : {"RT Radio ", "di Napo", "li\r\n"}) reader.Read(BytesOf(piece), take);
+    EXPECT_THAT(lines, testing::ElementsAre("ps radio3", "rt now", "PS RADIO1  ", "RT Now playing", "PS=RADIO   ",
+                                            "RT=", "PS=RADIO2", "RT=Beatles - PS I love you", "RT SANTA CLAUS",
+                                            "RT News at ten", "PTY=12", "DPS=News", "RT Radio di Napoli"));
 }
 
 TEST(UecpTextCommands, ChangeWhatIsSent) {

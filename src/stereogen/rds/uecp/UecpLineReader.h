@@ -15,9 +15,10 @@ public:
     void Read(std::span<const uint8_t> bytes, const Take& take);
 
     // After a long pause, and at the end of a connection, what is left is a line.
-    void End(const Take& take);
+    void End(const Take& take, bool hasLineEnd = false);
     bool HasRest() const { return !rest_.empty(); }
 
 private:
     std::string rest_;
+    bool hasLineEnds_ = false;  // the line before had one, also on another connection: many open one for each title
 };
