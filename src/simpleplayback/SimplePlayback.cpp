@@ -14,6 +14,7 @@ namespace {
 constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kSoonestRescanMs = 1000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
 constexpr int kScanFreezeLimitMs = 30000;
+constexpr platform::TickMs kUnheardScanMs = 1000;
 constexpr size_t kFailuresOfALostDisk = 10;  // in a row
 
 bool IsSingle(PlaybackMode mode) {
@@ -167,8 +168,10 @@ void CSimplePlayback::TellFile(std::string text) {
 
 void CSimplePlayback::Scan() {
     const platform::TickMs start = platform::TickCount();
-    library_.Scan();
+    const size_t before = std::exchange(fileCount_, library_.Scan());
     scannedMs_ = platform::TickCount();
+    // What somebody copies arrives song by song, so this may not be all. What was there at the start is.
+    isMusicArriving_ = toldFolders_ && fileCount_ != before && scannedMs_ - start < kUnheardScanMs;
     // The station may be silent until its music is there. A large disk without any has its rest.
     const PlaybackFolder* const folder = library_.GetCurrent();
     const bool hasSongs = folder && !folder->songs.paths.empty();
@@ -208,7 +211,7 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
         if (entry.isSong && !IsRequestPending()) Advance();
         if (IsRequestPending()) output_.Drop();
         if (failuresInRow > songCount) thread.WaitForStop(kIdleMs);
-        if (failuresInRow >= std::min(songCount, kFailuresOfALostDisk)) ScanAgain();
+        if (isMusicArriving_ || failuresInRow >= std::min(songCount, kFailuresOfALostDisk)) ScanAgain();
     }
 }
 

@@ -123,6 +123,8 @@ private:
     // Of its thread.
     CPlaybackLibrary library_;
     platform::TickMs scannedMs_ = 0, scanPauseMs_ = kRescanMs;
+    size_t fileCount_ = 0;
+    bool isMusicArriving_ = false;
     std::optional<std::vector<std::string>> toldFolders_;
     std::string toldFile_;
     std::set<std::string> unplayable_;  // and in the log

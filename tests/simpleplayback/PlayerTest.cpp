@@ -213,6 +213,10 @@ TEST_F(Player, SongsThatAreReplacedOnTheDiskAreFoundAtOnce) {
     EXPECT_TRUE(ListenUntil([this] { return !player_->HasFolders(); }));
     WriteSong("5", 5, 1);  // comes later
     EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 5) > 0; }));
+    WriteSong("6", 6, 1);  // the copying goes on
+    platform::SetTickOffsetForTest(60'000);
+    EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 6) > 0; }));
+    platform::SetTickOffsetForTest(0);
 }
 
 // As a file on a network drive does that is gone. The watchdog would end the process with its third report.
