@@ -39,6 +39,12 @@ for skin in ${SKINS-0 1 2}; do
     xdotool search --onlyvisible --name '^Error$' > /dev/null || { echo "FAILED  no message box"; failures=$((failures + 1)); }
     stop "skin $skin ends on SIGTERM with a message box open"
     if grep -aq 'box: 6' "$work/log"; then echo "FAILED  a held Return opens a question and says Yes"; failures=$((failures + 1)); fi
+    ((skin == 0)) || continue
+    start
+    xdotool mousemove 300 35 click 3 sleep 0.4 mousemove 330 69 click 1 sleep 0.4 mousemove 500 300 sleep 0.1 mousemove 640 400 sleep 0.2 click 1 sleep 0.2 mousemove 600 300 sleep 0.2
+    place=$(xdotool search --onlyvisible --name '^Gallery$' getwindowgeometry)
+    stop 'ends after "Move" of the window menu'
+    [[ $place == *'Position: 140,40 '* ]] || { echo "FAILED  which moves the window with the cursor until the next click"; failures=$((failures + 1)); }
 done
 
 ((seconds > 0)) || exit $failures

@@ -333,10 +333,11 @@ private:
     }
 
     // Moves without a button come through an extension of X whose events SDL keeps to itself. It adds moves of its own
-    // at the window's edge, so its events only say that it is time to look.
+    // at the window's edge, so its events only say that it is time to look. A capture without a button lives on these
+    // moves too, since SDL lets go of the pointer whenever that enters a window.
     void QueueHover() {
         const CSdlWindow* const window = FindSdlWindow(std::exchange(hoveredSdlId_, 0));
-        if (!window || HasCapture()) return;
+        if (!window || (HasCapture() && GetMouseButtons() != 0)) return;
         const PointerState pointer = ReadPointer();
         if (pointer.buttons != 0 || !window->GetRect().Contains(pointer.position)) return;
         if (pointer.position != lastMovePosition_) QueueMove(*window, pointer.position);

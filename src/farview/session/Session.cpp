@@ -1,6 +1,7 @@
 #include "farview/session/Session.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "farview/base/Variant.h"
@@ -12,6 +13,15 @@ namespace farview {
 
 using namespace nfgui;
 
+namespace {
+
+// The engine's "force_crash_gui": it exists to try out what watches over this process.
+void OnCrashButton(CNfParameter& /*button*/, int kind) {
+    if (kind == NfKind::Command) std::abort();
+}
+
+}  // namespace
+
 CSession::CSession(const Program& program, std::unique_ptr<CNfTcpClient> client, std::string settingsPath,
                    CVoDivWindowParams params, EventHandler onEvent)
     : program_(program),
@@ -20,11 +30,13 @@ CSession::CSession(const Program& program, std::unique_ptr<CNfTcpClient> client,
       localParams_(program.options),
       settings_(std::move(settingsPath)),
       client_(std::move(client)),
+      crashButton_(OnCrashButton, "CSession", false),
       maySave_(!(client_->GetProductInfo().flags & (NfProduct::NoSettings | NfProduct::DoNotSave)) &&
                !HasOption(program.options, "no_save_gui")) {
     const bool isOnDesktop = !params_.IsAnyFrontPanel();
     localParams_.Start(isOnDesktop, isOnDesktop,
                        [this] { ForEachWindow([this](Window& window) { localParams_.ReportPowerStatusTo(window); }); });
+    crashButton_.Watch(client_->FindParameterByName("force_crash_gui"));
     params_.programVersion = kVersion;
     params_.client = client_.get();
     params_.callback = this;

@@ -11,6 +11,7 @@
 #include "farview/session/FarviewLocalParams.h"
 #include "farview/session/SessionSettings.h"
 #include "nfguilib/physical/PhysicalWindow.h"
+#include "nfguipages/base/GuiWatch.h"
 
 namespace farview {
 
@@ -57,6 +58,7 @@ private:
     CFarviewLocalParams localParams_;
     CSessionSettings settings_;
     std::unique_ptr<CNfTcpClient> client_;  // has variables in the settings
+    nfgui::CGuiParameterWatch crashButton_;
     std::atomic<bool> maySave_;
     bool hasLinkSettings_ = false;
     std::map<int, std::unique_ptr<Window>> windows_;

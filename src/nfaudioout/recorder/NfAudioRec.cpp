@@ -5,11 +5,17 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfaudioout/recorder/NfAudioRecInstance.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/system/Process.h"
 
 namespace {
 
 using Item = CVirtualPreset_item;
 constexpr char kGoesOn[] = "RecordingGoesOn";
+
+// In the settings it stands for a recording to go on with. A later start of the program shall not begin any.
+int ThisProcess() {
+    return static_cast<int>(platform::CurrentProcessId());
+}
 
 }  // namespace
 
@@ -41,7 +47,8 @@ void CNfAudioRec::Init(const CNfAudioRecSettings& settings) {
         each.defaultSource = i < std::ssize(settings.defaultSources) ? settings.defaultSources[i] : "";
         instances_.push_back(std::make_unique<CNfAudioRecInstance>(each));
         if (CVirtualPreset_section* const section = FindSettings(i)) {
-            instances_.back()->GetParameters().record->SetQuiet(Item::GetInt(section->FindItem(kGoesOn)));
+            instances_.back()->GetParameters().record->SetQuiet(Item::GetInt(section->FindItem(kGoesOn)) ==
+                                                                ThisProcess());
             section->RemoveItem(kGoesOn);
         }
         each.recordGrayConditions.AddCondition(NfGray::NotEqual, instances_.back()->GetParameters().startAll, 0);
@@ -55,7 +62,7 @@ CVirtualPreset_section* CNfAudioRec::FindSettings(int index) const {
 void CNfAudioRec::KeepForNextTime() {
     for (int i = 0; settings_ && i < std::ssize(instances_); ++i) {
         if (instances_[i]->GetParameters().record->GetValue() != 0)
-            Item::SetInt(FindSettings(i)->FindOrAddItem(kGoesOn), 1);
+            Item::SetInt(FindSettings(i)->FindOrAddItem(kGoesOn), ThisProcess());
     }
 }
 

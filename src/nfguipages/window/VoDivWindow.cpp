@@ -77,7 +77,10 @@ void CVoDivWindow::Start() {
 void CVoDivWindow::LoadHelpDraft() {
     if (options_.helpDevFile.empty()) return;
     const std::optional<std::string> draft = platform::ReadWholeFile(options_.helpDevFile, kLargestHelpDraftBytes);
-    if (draft) context_->GetTree().GetOnlineHelpMgr().LoadText(*draft);
+    if (!draft) return;
+    CNfObjectServer& tree = context_->GetTree();
+    tree.GetOnlineHelpMgr().LoadText(*draft);
+    tree.GetOnlineHelpMgr().ApplyAssignments(tree);
 }
 
 void CVoDivWindow::Destroy() {

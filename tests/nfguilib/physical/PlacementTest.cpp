@@ -144,6 +144,7 @@ TEST_F(Placement, ComesToTheCursorUntilTheNextClick) {
     desktop.MoveMouse({740, 400});
     EXPECT_EQ(window.GetWindowRect().Centre(), (Point{720, 400}));
     EXPECT_FALSE(Shown(window).isTopmost);
+    EXPECT_THAT(owner.TakeCodes({GM_LBUTTONDOWN, GM_LBUTTONUP}), ElementsAre());
 }
 
 TEST_F(Placement, ChoosesTheDockEdgeThatSuitsItsShape) {

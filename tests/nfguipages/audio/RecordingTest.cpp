@@ -90,6 +90,8 @@ TEST_F(ClientRecording, ThePageRecordsTheChosenSetIntoTheChosenFolderUntilTheLin
     main->KeepRecordings();  // before a reconnection
     Open();
     EXPECT_TRUE(Shows("rec_status_0", "Starting..."));
+    CVirtualPreset_section& recorder = *settings.FindOrAddSection("Local Audio")->FindOrAddSection("Rec0");
+    CVirtualPreset_item::SetInt(recorder.FindOrAddItem("RecordingGoesOn"), 1);  // left by an earlier start
     Open();
     EXPECT_EQ(Local("record_0").GetValue(), 0);
 }

@@ -44,6 +44,7 @@ TEST_F(Items, EveryTypeFollowsItsParameterAndChangesIt) {
     SavePicture("items");
     EXPECT_EQ(ControlOf<CProgressAdjustBar>("gain").GetShownText().Get(0), "Input Gain: -7 dB");
     EXPECT_EQ(ControlOf<CDropList>("mode").GetShownText().Get(0), "Channel Mode: Mono");
+    EXPECT_EQ(ControlOf<CDropList>("mode").GetCurrentItem()->toolTip, "Mono");
     EXPECT_EQ(ControlOf<CStaticTextControl>("state").GetTextBuffer().text.Get(0), "State: Backup");
 
     Drag(CentreOf("gain"), CentreOf("gain") + Point{ItemOf("gain").GetMainControl()->GetSize().width / 4, 0});

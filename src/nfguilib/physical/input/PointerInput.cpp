@@ -93,6 +93,13 @@ bool CPointerInput::OnUp(const Event& event) {
 }
 
 bool CPointerInput::OnLButtonDown(const Event& event) {
+    if (core_.easyMove.IsDragging()) {
+        // The click that sets the window down after BringHere. It must not press what lies under the cursor.
+        core_.easyMove.End();
+        core_.placement.OnLeftButtonUp();
+        OpenMenu::EatNextMouseUp(event.button);
+        return true;
+    }
     if (IsBlocked() || core_.borderDrag.Begin(event.position) || Send(GM_LBUTTONDOWN, event, true)) return false;
     // The handler may have opened a modal box, and the button be up long since.
     const bool isGrip = IsInCaption(event) || core_.params.moveFromAnywhere;

@@ -82,7 +82,8 @@ private:
             if (!entry || entry->value != choice.Value1) continue;  // the notice of a new list is on its way
             entry->text = choice;
             entry->grayed = choice.grayed;
-            entry->toolTip = GrayReasonOf(choice);
+            // A menu may cut a long name.
+            entry->toolTip = choice.grayed ? GrayReasonOf(choice) : choice.GetLongestText();
         }
         if (CDropListItem* const current = entries.SelectByValue(GetShownValue())) {
             current->closedText = TitleWithValueOf(GetParameter());
