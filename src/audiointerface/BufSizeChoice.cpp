@@ -24,7 +24,7 @@ struct Rule {
     std::span<const int> sizes;
     float mostPeak, mostMean;
 };
-// The first that finds a size decides.
+// Tried in this order, until one of them finds a size.
 constexpr Rule kMainRules[] = {{kUsualSizes, 10, 5}, {kUsualSizes, 20, 10}, {kMainSizes, 20, 10}, {kMainSizes, 30, 25}};
 constexpr Rule kLowLatencyRules[] = {
     {kTinySizes, 10, 5}, {kSmallSizes, 10, 5}, {kSmallSizes, 20, 10}, {kSmallSizes, 30, 25}};

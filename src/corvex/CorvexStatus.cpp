@@ -118,7 +118,8 @@ CCorvexStatus::Composite CCorvexStatus::Judge(const Figures& figures, double mea
     const bool hasLostBlocks = std::exchange(dropouts_, figures.device.dropouts) != figures.device.dropouts;
     const bool isNewRate = std::exchange(deviceRateHz_, figures.device.rateHz) != figures.device.rateHz;
     const int rateHz = figures.programmeRateHz;
-    const bool isClockRight = rateHz == 0 || std::abs(measuredRateHz - rateHz) <= kClockTolerance * rateHz;
+    const bool isUnknown = rateHz == 0 || measuredRateHz == 0;  // such as when nobody has looked for a while
+    const bool isClockRight = isUnknown || std::abs(measuredRateHz - rateHz) <= kClockTolerance * rateHz;
     if (!hasMoved || hasLostBlocks || isNewRate || isClockRight) clockTime_ = now;
     isClockWrong_ = now - clockTime_ >= kRateWindowMs + kRateSlackMs;
 

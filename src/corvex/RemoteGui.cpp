@@ -33,6 +33,7 @@ void OfferRemoteGui(CNfHttpOptions& options) {
     download.filePath = file;
     download.urlPath = "/Farview.exe";
     download.title = "Download Remote Interface (Linux Application)";
+    download.program = "Farview";
 }
 
 void LaunchRemoteGui(const std::string& commandLine, int port, CLogMgrClient& log) {

@@ -362,6 +362,8 @@ bool CNfProcBase::BuildTree() {
                  COwnPort(GetCfgInt("config_remote_port", setup_.configRemotePort), "the configuration"),
                  COwnPort(GetCfgInt("http_port", setup_.httpPort), "the web pages")};
     builder_ = std::make_unique<CNfBuilder>();
+    if (setup_.remotePort != 0) logs_.LogStep("PBI: NewTcpServer");
+    if (setup_.configRemotePort != 0) logs_.LogStep("PBI: NewConfigTcpServer");
     remote_ = std::make_unique<CNfPbRemoteControl>(process_, logs_);
     pages_ = std::make_unique<CNfPbPages>(
         process_, logs_, *remote_, *this,
@@ -615,7 +617,11 @@ void CNfProcBase::LeaveSleep() {
 // --- End -------------------------------------------------------------------------------------------------------------
 
 void CNfProcBase::ServiceQuit() {
-    recovery_.reset();
+    if (recovery_) {
+        GetLog().Log(kLogDebug, "delete RecoveryRemoteBackup object");
+        recovery_.reset();
+        LogEnd();
+    }
     if (!config_) return;  // nothing was built, or a failed start has cleaned up after itself
     GetLog().Log(kLogDebug, "CNfProcBase::ServiceQuit()");
     if (builder_) startTimes_.EndTrial();
@@ -686,13 +692,17 @@ void CNfProcBase::ProcBaseQuit() {
     }
     OnAfterQuit();
 
+    LogEnd();
+    setupResult_.reset();
+    if (!life_.IsFollowedByStart()) life_.Enter(State::Down);
+}
+
+void CNfProcBase::LogEnd() {
     const std::string end = FormatString("%s version %s - NfProcBase shutdown completed",
                                          setup_.productName.GetLongestText().c_str(), setup_.version.c_str());
     LogToAll(logs_.GetManager(), kLogInfo, "%s.", end.c_str());
     WakeLogMgr(logs_.GetManager());
-    setupResult_.reset();
     DebugPrintf("%s!\n", end.c_str());
-    if (!life_.IsFollowedByStart()) life_.Enter(State::Down);
 }
 
 // A visitor's request: the work stops and the process stays. On the timers' thread, so it waits for no thread of the

@@ -199,6 +199,7 @@ private:
     // --- End ---------------------------------------------------------------------------------------------------------
     void AbandonStart();
     void ProcBaseQuit();
+    void LogEnd();
     void PrimeKill();
     void RequestStopOfBlocks();
     void StopAllAudio();

@@ -356,7 +356,7 @@ bool CNfHttp::HandleDownload(CWebConnection& connection) {
     const auto found = std::find_if(options_.downloads.begin(), options_.downloads.end(),
                                     [&](const auto& download) { return EqualNoCase(download.urlPath, request.path); });
     if (found == options_.downloads.end()) return false;
-    if (!connection.SendFile(found->filePath)) connection.SendError(404, "File not found");
+    if (!connection.SendFile(found->filePath, found->program)) connection.SendError(404, "File not found");
     return true;
 }
 

@@ -26,6 +26,7 @@ struct CNfHttpDownload {
     std::string filePath;
     std::string urlPath;  // "/Farview.exe", in any case of letters
     std::string title;    // of its link on the main page; empty: none
+    std::string program;  // a browser saves it as a program with this name; empty: it is none
 };
 
 // Lets the application keep old addresses of parameters alive.

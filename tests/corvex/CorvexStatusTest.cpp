@@ -86,6 +86,9 @@ TEST(CorvexStatus, TellsWhetherCompositeGoesOut) {
         EXPECT_EQ(find("status_input_rate")->GetValue(), 4 * framesPerTick) << part.name;
     }
     EXPECT_EQ(find("status_device")->GetValueText(), "Card, 192000 Hz");
+    figures.frames += 12 * 48000;
+    status.Update(figures, now += 12000);
+    EXPECT_FALSE(status.IsClockWrong()) << "the timer was late, not the card";
     figures.lacksPriority = true;
     status.Update(figures, now);
     EXPECT_EQ(find("status_device")->GetValueText(), "Card, 192000 Hz, no real-time priority");

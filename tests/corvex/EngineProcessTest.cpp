@@ -95,7 +95,10 @@ TEST_F(EngineProcess, PlaysItsOwnMusicOnlyWhileTheInputIsSilent) {
         ASSERT_TRUE(platform::MakeFolders("d:/music_library/" + name));
         WriteFlac("d:/music_library/" + name + "/100% " + name + ".flac", tone, 1, 16, 44100);
     }
-    WriteUnprocessedSettings("input_auto_internal=1\ninput_silence_time=1\npb_folder=Night_Music\n");
+    WriteFlac("d:/music_library/Night Music/1 Jazz.flac", tone, 1, 16, 44100);
+    WriteUnprocessedSettings(
+        "input_auto_internal=1\ninput_silence_time=1\npb_folder=Night_Music\npb_mode2=repeat_file\n"
+        "pb_filename=d:/music_library/Night Music/100% Night Music.flac\n");
     ASSERT_TRUE(
         platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\nrecord0=out.wav\nrecord0_channels=0\n"));
     platform::CProcess& engine = Run();

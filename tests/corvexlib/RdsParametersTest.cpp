@@ -66,6 +66,7 @@ TEST_F(RdsParameters, ActOnTheGroupStream) {
     EXPECT_EQ(radio.GetPi(), 0xD314);
     EXPECT_EQ(radio.GetPs(), "CAF\xC2 FM ");
     EXPECT_EQ(radio.GetRt(), "One text");
+    EXPECT_TRUE(radio.IsStereo());
     EXPECT_EQ(WordOf(radio.groups.back(), 1) >> 5 & 63, 1 << 5 | 10);
     EXPECT_TRUE(
         WaitUntil([&] { return Text("rds_cur_ps") == "CAF\xC9 FM " && Text("rds_status_cur_rt") == "One text"; }));
@@ -111,19 +112,21 @@ TEST_F(RdsParameters, StationAutomationComesAndGoes) {
     Set("rds_pi_hex", "1000");
     const auto sendPi1234 = [&](const char* status) {
         CRawPeer automation(port);
-        constexpr uint8_t kPi1234[] = {0xFE, 0, 0, 0, 5, 1, 0, 0, 0x12, 0x34, 0x1D, 0x1B, 0xFF};
-        EXPECT_EQ(automation.socket.Send(kPi1234), static_cast<int>(sizeof(kPi1234)));
+        constexpr uint8_t kPi1234InMono[] = {0xFE, 0, 0, 0, 9, 1, 0, 0, 0x12, 0x34, 4, 0, 0, 0, 0xC7, 0x03, 0xFF};
+        EXPECT_EQ(automation.socket.Send(kPi1234InMono), static_cast<int>(sizeof(kPi1234InMono)));
         EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == status; }));
         EXPECT_EQ(Receive(1).GetPi(), 0x1234);
     };
-    sendPi1234("Connected: 1 messages");
+    sendPi1234("Connected: 2 messages");
     EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Not Connected"; }));
     EXPECT_EQ(Receive(1).GetPi(), 0x1000) << "the operator's again";
 
     Set("uecp_internal", "0");
-    sendPi1234("Connected: 2 messages");
+    sendPi1234("Connected: 4 messages");
     EXPECT_TRUE(WaitUntil([&] { return Title("uecp_status_0") == "Not Connected"; }));
-    EXPECT_EQ(Receive(1).GetPi(), 0x1234) << "the last that came";
+    const RdsReceiver radio = Receive(2);
+    EXPECT_EQ(radio.GetPi(), 0x1234) << "the last that came";
+    EXPECT_FALSE(radio.IsStereo());
     Set("uecp_on_0", "0");
     EXPECT_EQ(Receive(1).GetPi(), 0x1000) << "without a server the pages alone count";
     Set("uecp_on_0", "1");

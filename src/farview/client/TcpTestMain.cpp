@@ -166,7 +166,7 @@ void TcpTestMain::OnGuiWindowEvent(int number, const VoDivWindowEvent& event) {
     }
 }
 
-// Whoever has started a front panel starts it again.
+// A front panel only ends: the watchdog that has started it starts it again.
 void TcpTestMain::OnConnectionLost() {
     if (isFrontPanel_ && !outcome_) {  // nothing else would tell why it has ended
         platform::WriteConsole("The link to the engine is lost. " + session_->GetClient().GetErrorText() + "\n");

@@ -20,7 +20,7 @@ bool IsEmptyOrWord(std::string_view digits, int base) {
 }  // namespace
 
 std::optional<NfLeadingNumber> FindLeadingNumber(std::string_view text) {
-    constexpr std::string_view kBlanks = " \t\r\n";
+    static constexpr std::string_view kBlanks = " \t\r\n";
     const auto skipBlanks = [&text] { text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size())); };
     skipBlanks();
     if (text.starts_with('+')) text.remove_prefix(1);

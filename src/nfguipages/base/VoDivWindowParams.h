@@ -115,14 +115,14 @@ struct CVoDivWindowParams {
         "Remote Audio Monitoring|Remote Audio\nMonitoring|Remote Audio|Remote\nAudio|Remote Aud|R Audio|R Aud",
         "remote_audio_mon");
 
+    bool IsAnyFrontPanel() const { return frontPanel || fakeFrontPanel; }
+
     // --- Idle: no program switches these on ---
     bool noTitleBar = false;
     bool keepCursorShown = false;
     bool allowNewWindows = true, allowClose = true;     // in the menus
     bool waitForPageWorkers = false;                    // builds items on the page builder's threads
     uint32_t audioOutMask = ~0U, microphoneMask = ~0U;  // against the bits that the product offers
-
-    bool IsAnyFrontPanel() const { return frontPanel || fakeFrontPanel; }
 };
 
 }  // namespace nfgui

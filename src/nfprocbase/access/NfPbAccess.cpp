@@ -44,6 +44,11 @@ std::vector<std::string> SplitTitles(const std::string& line) {
     return fields;
 }
 
+// Empty is valid, and means nobody.
+bool IsWhitelistText(std::string_view text) {
+    return TrimmedCopy(text).empty() || IpWhitelistEntryFromText(text) != IpWhitelistEntryFromText("");
+}
+
 // What a file may switch off for each parameter, and how it stands.
 struct AccessFile {
     std::string path;
@@ -197,7 +202,8 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
                                       .type = nfstring,
                                       .text = i == 0 ? kLocalhostEntry : "",
                                       .id = NfPbCommand::HttpWhitelist,
-                                      .editStyle = kNfEditNumber},
+                                      .editStyle = kNfEditNumber,
+                                      .isValidText = IsWhitelistText},
                                      this, i);
         entry->callbackIndex = i;
         entry->userMask = 0;  // the web pages ask for no password, so whoever may enter an address may do everything
@@ -226,7 +232,7 @@ void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
         if (i >= whitelist_.size()) return;
         text = TrimmedCopy(parameter.GetValueText());
         whitelist_[i] = IpWhitelistEntryFromText(text);
-        isUseless = !text.empty() && whitelist_[i] == IpWhitelistEntryFromText("");
+        isUseless = !IsWhitelistText(text);
         changed.SetEntries(whitelist_);
         if (http_) http_->Assign(changed);
         GetIpWhitelist().Assign(changed);

@@ -87,7 +87,10 @@ bool CNfForcedFaults::Run(int command, CLogMgrClient& log) {
 
 void CNfForcedFaults::OnMaintenanceTimer(uint32_t nowTick) {
     SetThreadActivity("NFPB FORCED_CRASH");
-    if (IsDue(crashTick_, nowTick)) std::abort();
+    if (IsDue(crashTick_, nowTick)) {
+        SetThreadActivity("USER_INDUCED_CRASH_INTENTIONALLY");  // in the report, for whoever it is sent to
+        std::abort();
+    }
     SetThreadActivity("NFPB FORCED_TIMERSTALL");
     if (IsDue(timerStallTick_, nowTick)) Stall();
     SetThreadActivity(nullptr);

@@ -133,7 +133,7 @@ void PrepareCrashRelaunch() {
     CrashReportSettings settings = GetCrashReportSettings();
     if (!settings.restartProgram.empty()) return;
     settings.restartProgram = platform::ProgramPath();
-    settings.restartCommandLine = StripFirstOption(JoinCommandLine(platform::CurrentArguments()));
+    settings.restartCommandLine = JoinCommandLine(platform::CurrentArguments());
     if (GetOptionInt(settings.restartCommandLine, "wait", 0) < kRelaunchWaitMs) {
         RemoveOption(settings.restartCommandLine, "wait", false);
         AppendFormat(settings.restartCommandLine, " wait=%i", kRelaunchWaitMs);

@@ -42,8 +42,9 @@ public:
                     int status = 200);
     // The headers alone; the body follows through Write and ends with the connection.
     void SendStreamHeaders(std::string_view contentType);
-    // With the content type of its extension. False, and nothing sent, when there is no such file.
-    [[nodiscard]] virtual bool SendFile(const std::string& path) = 0;
+    // With the content type of its extension, or as a program for the browser to save under this name. False, and
+    // nothing sent, when there is no such file.
+    [[nodiscard]] virtual bool SendFile(const std::string& path, const std::string& program = "") = 0;
     // The text is shown, never interpreted.
     void SendError(int status, std::string_view text, std::string_view extraHeaders = {});
     void SendRedirect(std::string_view address, std::string_view extraHeaders);

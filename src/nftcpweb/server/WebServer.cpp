@@ -57,10 +57,13 @@ public:
         return bytes.empty() || mg_write(connection_, bytes.data(), bytes.size()) == static_cast<int>(bytes.size());
     }
 
-    bool SendFile(const std::string& path) override {
+    bool SendFile(const std::string& path, const std::string& program) override {
         if (!platform::FileExists(path)) return false;
         hasAnswered_ = true;
-        mg_send_mime_file(connection_, platform::NativePath(path).c_str(), nullptr);
+        const std::string saveAs = "Content-Disposition: attachment; filename=\"" + program + "\"\r\n";
+        mg_send_mime_file2(connection_, platform::NativePath(path).c_str(),
+                           program.empty() ? nullptr : "application/octet-stream",
+                           program.empty() ? nullptr : saveAs.c_str());
         return true;
     }
 

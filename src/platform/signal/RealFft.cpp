@@ -78,7 +78,7 @@ void WithScratch(int floats, const Body& body) {
     }
 }
 
-using Lanes = float __attribute__((vector_size(32), aligned(4), may_alias));
+typedef float Lanes __attribute__((vector_size(32), aligned(4), may_alias));
 
 // The step between a complex transform of `size` points and the real one of twice the length, for both directions:
 // with a = in[k] and b = conj(in[size - k]), out[k] = s + t and out[size - k] = conj(s - t), where s = (a + b) * scale

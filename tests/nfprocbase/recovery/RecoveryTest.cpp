@@ -130,6 +130,7 @@ TEST_F(Recovery, ObeysAStopWhileItsPortIsTaken) {
     EXPECT_EQ(Count(GetLog("Event"), "or restart the service"), 0) << "which would not end it";
     service.Terminate(false);
     EXPECT_EQ(service.Wait(kPatienceMs), 0);
+    EXPECT_EQ(Count(GetLog("Event"), "shutdown completed"), 1);
 }
 
 class MetaConfig : public CRunningHostTest {

@@ -48,6 +48,9 @@ public:
 
     int GetPi() const { return groups.empty() ? -1 : WordOf(groups.back(), 0); }
     std::string GetPs() const { return Collect(0, 8, 3, 2); }
+    bool IsStereo() const {
+        return std::ranges::any_of(groups, [](const RdsGroup& g) { return TypeOf(g) == 0 && (WordOf(g, 1) & 7) == 7; });
+    }
     std::string GetRt() const {
         const std::string text = Collect(4, 64, 15, 4);
         return text.substr(0, text.find('\r'));

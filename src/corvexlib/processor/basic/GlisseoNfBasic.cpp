@@ -175,7 +175,7 @@ void CGlisseoNfBasic::DeclareControls(std::span<const NfRow> rows) {
     CNfTableDeclarer(*init_.builder, this).BeforeAdd(finish).Declare(rows);
 }
 
-// Of a parameter that the product has.
+// Declares nothing when the product has no such parameter.
 void CGlisseoNfBasic::DeclareMirror(const char* key, const char* shortId, const char* titles, CNfFlagSet flags) {
     CNfParameter* const source = init_.builder->FindParameterInCurrentCore(key);
     if (!source) return;
