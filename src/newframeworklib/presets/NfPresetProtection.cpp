@@ -94,13 +94,7 @@ void CNfPresetProtection::OnPassword(bool isLoaded) {
         const std::lock_guard guard(lock_);
         password_ = passwordEntry_->GetValueText();
     }
-    if (isLoaded && isLocked_) {
-        // Older versions forgot the switch when they started.
-        protect_->SetValue(this, 1);
-        protect_->CopyToStored();
-    } else if (isLoaded) {
-        OnProtect();
-    }
+    if (isLoaded) OnProtect();
     const CNfCoreDescriptor* const core = tree_->FindCoreDescriptor(instance_, core_);
     if (core && core->manager) core->manager->OnPasswordChanged();
 }

@@ -77,22 +77,16 @@ bool ForEachEntry(const std::string& nativeFolder, Visitor visit) {
     return true;
 }
 
-// The entry of the folder that the text names without regard to case. With several candidates the first in name order
-// counts. When there is none, an entry that older settings or programs mean: with "?" for a letter that Windows-1252
-// lacks, or in another code than UTF-8, or as older versions stored such names from the network.
+// The entry of the folder that the text names without regard to case, also when its name is no UTF-8. With several
+// candidates the first in name order counts.
 std::string FindEntry(const std::string& nativeFolder, std::string_view name) {
-    const std::string wanted = Utf8FromText(name);
-    std::string found, other;
+    std::string found;
     ForEachEntry(nativeFolder, [&](const std::string& entry) {
-        const std::string plain = TextFromUtf8(entry);
-        if (CompareNames(TextFromName(entry), name) == 0) {
-            if (found.empty() || entry < found) found = entry;
-        } else if (CompareNames(plain, name) == 0 || CompareNames(entry, name) == 0 || plain == wanted) {
-            if (other.empty() || entry < other) other = entry;
-        }
+        const bool fits = CompareNames(TextFromName(entry), name) == 0 || CompareNames(entry, name) == 0;
+        if (fits && (found.empty() || entry < found)) found = entry;
         return true;
     });
-    return found.empty() ? other : found;
+    return found;
 }
 
 std::string NativeHome(bool isForDrive = true) {

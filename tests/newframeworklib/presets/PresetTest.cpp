@@ -451,25 +451,16 @@ TEST_F(Preset, ARestartOpensNothing) {
     ASSERT_TRUE(engine->core->SavePresetWithFlag("Secret", false));
     EXPECT_THAT(engine->Names(), ElementsAre("Secret P"));
 
-    // An older version forgot the switch when it started.
-    const std::string old =
-        "[: ]\r\npresetname=Secret\r\npp_locked=1\r\npp_password=geheim\r\npp_protected=0\r\ngain=42\r\n";
-    for (const bool isOldFile : {false, true}) {
+    ASSERT_TRUE(engine->core->LoadPreset("Secret"));
+    engine = restart(*engine);
+    EXPECT_EQ(engine->settings.gain, 42);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(engine->core->IsPresetLocked());
+        EXPECT_EQ(engine->Get("gain")->GetPublishedValue(0), 0);
+        engine->core->RecallBackup();
+        EXPECT_TRUE(engine->core->IsPresetLocked());
         ASSERT_TRUE(engine->core->LoadPreset("Secret"));
-        engine = restart(*engine);
-        if (isOldFile) {
-            ASSERT_TRUE(file.LoadFromMemory(old.data(), static_cast<int>(old.size())));
-            engine = std::make_unique<CEngine>(folder, "", &file);
-        }
-        EXPECT_EQ(engine->settings.gain, 42);
-        for (int i = 0; i < 2; ++i) {
-            EXPECT_TRUE(engine->core->IsPresetLocked());
-            EXPECT_EQ(engine->Get("gain")->GetPublishedValue(0), 0);
-            engine->core->RecallBackup();
-            EXPECT_TRUE(engine->core->IsPresetLocked());
-            ASSERT_TRUE(engine->core->LoadPreset("Secret"));
-            engine->core->RecallBackup();
-        }
+        engine->core->RecallBackup();
     }
 }
 

@@ -37,7 +37,6 @@ TEST_F(File, PathsFindExistingEntries) {
     Put("drive_d/Media/song.wav", "song");
     Put("both/a.txt", "small");
     Put("both/A.txt", "large");
-    Put("\u0141\u00F3d\u017A.txt", "foreign");
     const struct {
         std::string path;
         const char* content;
@@ -49,9 +48,6 @@ TEST_F(File, PathsFindExistingEntries) {
         {"D:/Media/song.wav", "song"},
         {"both/A.txt", "large"},
         {"both/a.txt", "small"},
-        {"?\xF3"
-         "d?.txt",
-         "foreign"},
     };
     for (const auto& entry : kCases) EXPECT_EQ(ReadWholeFile(entry.path), entry.content) << entry.path;
     SetHomeFolder(folder_, true);
@@ -75,7 +71,6 @@ TEST_F(File, NamesInAnyScriptAreToldApartAndLeadBack) {
         EXPECT_EQ(NativePath(path), folder_ + "/songs/" + content + "/" + content + ".MP3");
         EXPECT_TRUE(FileExists(path.substr(0, path.size() - 3) + "mp3"));
     }
-    EXPECT_TRUE(FileExists("songs/\?\?\?/\?\?\?.mp3"));  // as older settings have them
     EXPECT_TRUE(
         FileExists("songs/caf\xE9"
                    "/caf\xE9.mp3"));
