@@ -14,8 +14,6 @@ namespace {
 constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kSoonestRescanMs = 1000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
 constexpr int kScanFreezeLimitMs = 30000;
-constexpr platform::TickMs kUnheardScanMs = 1000;
-constexpr size_t kFailuresOfALostDisk = 10;  // in a row
 
 bool IsSingle(PlaybackMode mode) {
     return mode == PlaybackMode::SingleFolder || mode == PlaybackMode::SingleFile;
@@ -168,19 +166,19 @@ void CSimplePlayback::TellFile(std::string text) {
 
 void CSimplePlayback::Scan() {
     const platform::TickMs start = platform::TickCount();
-    const size_t before = std::exchange(fileCount_, library_.Scan());
+    library_.Scan();
     scannedMs_ = platform::TickCount();
-    // What somebody copies arrives song by song, so this may not be all. What was there at the start is.
-    isMusicArriving_ = toldFolders_ && fileCount_ != before && scannedMs_ - start < kUnheardScanMs;
-    // The station may be silent until its music is there. A large disk without any has its rest.
+    const platform::TickMs scanMs = scannedMs_ - start;
+    // The station may be silent until its music is there. A large disk has its rest.
     const PlaybackFolder* const folder = library_.GetCurrent();
     const bool hasSongs = folder && !folder->songs.paths.empty();
-    scanPauseMs_ = hasSongs ? kRescanMs : std::clamp(20 * (scannedMs_ - start), kSoonestRescanMs, kRescanMs);
+    scanPauseMs_ = hasSongs ? std::max(kRescanMs, 1000 * scanMs) : std::clamp(20 * scanMs, kSoonestRescanMs, kRescanMs);
     TellFolders();
     if (mode_ == PlaybackMode::RandomizeFolder) library_.PickRandom();
 }
 
-// A disk or network share may come later than the engine after a power cut, and may go and come back.
+// Somebody may have copied music there. A disk or network share may come later than the engine after a power cut, and
+// may go and come back.
 void CSimplePlayback::ScanAgain() {
     if (!thread_.IsRunning() || platform::TickCount() - scannedMs_ < scanPauseMs_) return;
     Scan();
@@ -211,7 +209,7 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
         if (entry.isSong && !IsRequestPending()) Advance();
         if (IsRequestPending()) output_.Drop();
         if (failuresInRow > songCount) thread.WaitForStop(kIdleMs);
-        if (isMusicArriving_ || failuresInRow >= std::min(songCount, kFailuresOfALostDisk)) ScanAgain();
+        ScanAgain();
     }
 }
 

@@ -96,7 +96,7 @@ private:
     void Queue(PlaybackAsyncCommand command);
     void ProcessAsyncCommands();
     void Scan();
-    void ScanAgain();  // at most once a minute, but soon while there are no songs
+    void ScanAgain();  // after each song; at most once a minute, but soon while there are none
     void TellFolders();
     void TellFile(std::string text);  // a copy, since it may be the last one again
 
@@ -123,8 +123,6 @@ private:
     // Of its thread.
     CPlaybackLibrary library_;
     platform::TickMs scannedMs_ = 0, scanPauseMs_ = kRescanMs;
-    size_t fileCount_ = 0;
-    bool isMusicArriving_ = false;
     std::optional<std::vector<std::string>> toldFolders_;
     std::string toldFile_;
     std::set<std::string> unplayable_;  // and in the log

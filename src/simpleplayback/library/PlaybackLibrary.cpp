@@ -55,7 +55,7 @@ PlaybackFolder* CPlaybackLibrary::FindOrMakeFolderOf(const std::string& path) {
     return &folders_.emplace_back(PlaybackFolder{paths_.FolderNameOf(path), folderPath, {}, {}});
 }
 
-size_t CPlaybackLibrary::Scan() {
+void CPlaybackLibrary::Scan() {
     std::vector<std::string> files;
     CReadDirectory directory;
     directory.folder = paths_.GetRoot();
@@ -74,10 +74,9 @@ size_t CPlaybackLibrary::Scan() {
 
     const int found = before ? FindFolder(before->path) : -1;
     current_ = std::max(found, 0);
-    if (found < 0) return files.size();
+    if (found < 0) return;
     GetCurrent()->songs.cursor = GetCurrent()->songs.Find(before->songs.CurrentEntryPath());
     GetCurrent()->stationIds.cursor = before->stationIds.cursor;
-    return files.size();
 }
 
 void CPlaybackLibrary::AddFile(const std::string& path) {

@@ -30,8 +30,8 @@ class CPlaybackLibrary {
 public:
     CPlaybackLibrary(const CPlaybackPaths& paths, int maxFolders) : paths_(paths), maxFolders_(maxFolders) {}
 
-    // The current folder and song stay, if they are still there. Returns the number of files.
-    size_t Scan();
+    // The current folder and song stay, if they are still there.
+    void Scan();
     void AddFile(const std::string& path);
     void RemoveFile(const std::string& path);
 
