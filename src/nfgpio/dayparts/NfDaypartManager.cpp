@@ -5,6 +5,7 @@
 
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/text/TimeTexts.h"
 #include "nfgpio/base/GpioWorker.h"
 #include "nfgpio/base/NamedRows.h"
 #include "platform/system/TimeZones.h"
@@ -64,7 +65,7 @@ void CNfDaypartManager::Check() {
     const CWallClock::Reading clock = clock_.Read(platform::FileTimeNow() / kFileTimePerSecond, [](int64_t utcSeconds) {
         return platform::GetTimeZoneOffsetAt(utcSeconds * kFileTimePerSecond) / kFileTimePerSecond;
     });
-    timeText_->SetText(FormatLocalSeconds(clock.now));
+    timeText_->SetText(FormatFileTime(clock.now * kFileTimePerSecond));
     FireDueEvents(clock);
     ShowPlannedEvents();
 }
@@ -77,7 +78,7 @@ void CNfDaypartManager::FireDueEvents(const CWallClock::Reading& clock) {
     }
     for (const auto& [time, i] : due) {
         events_[i]->FireOnTime();
-        lastText_->SetText(FormatString("%c at %s", LetterOf(i), FormatLocalSeconds(clock.now).c_str()));
+        lastText_->SetText(FormatString("%c at %s", LetterOf(i), timeText_->GetValueText().c_str()));
     }
 }
 

@@ -2,9 +2,6 @@
 
 #include <cstdlib>
 
-#include "nfcommonlib/text/TimeTexts.h"
-#include "platform/threads/Clock.h"
-
 namespace nfgpio {
 namespace {
 
@@ -14,10 +11,6 @@ constexpr int64_t kLargestSummerShiftS = 2 * 3600;
 constexpr int kFirstWeekday = 1;  // 1601 began on a Monday
 
 }  // namespace
-
-std::string FormatLocalSeconds(LocalSeconds time) {
-    return FormatFileTime(time * platform::kFileTimePerSecond);
-}
 
 std::optional<LocalSeconds> WeeklyTime::FindBetween(LocalSeconds from, LocalSeconds to) const {
     for (int64_t day = from / kDayS; day <= to / kDayS; ++day) {

@@ -4,12 +4,10 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
-#include <string>
 
 namespace nfgpio {
 
-using LocalSeconds = int64_t;                       // on the clock at the wall, since 1601
-std::string FormatLocalSeconds(LocalSeconds time);  // "2027-01-04 06:30:20"
+using LocalSeconds = int64_t;  // on the clock at the wall, since 1601
 
 // A time of day on some days of the week.
 struct WeeklyTime {
