@@ -25,19 +25,13 @@ bool CVoDivSelectorUserdata::IsCurrent() const {
 }
 
 void CVoDivSelectorUserdataMgr::Bind(CSelectorItemList& list, const std::string& key,
-                                     CVirtualPreset_SectionContainer* section, const std::string& formerKey) {
+                                     CVirtualPreset_SectionContainer* section) {
     Unbind(list);
     if (!section) return;
     const int count = static_cast<int>(list.states.size());
     for (int state = 0; state < count; ++state) {
         const std::string itemKey = GetKey(key, state, count);
         const bool isStored = section->FindItem(itemKey.c_str()) != nullptr;
-        if (!formerKey.empty()) {
-            const std::string formerItemKey = GetKey(formerKey, state, count);
-            CVirtualPreset_item* const former = section->FindItem(formerItemKey.c_str());
-            if (former && !isStored) CVoDivSelectorUserdata(list, state, former).Load();
-            section->RemoveItem(formerItemKey.c_str());
-        }
         const auto& tie = ties_.emplace_back(list, state, section->FindOrAddItem(itemKey.c_str()));
         isStored ? tie.Load() : tie.Store();
     }

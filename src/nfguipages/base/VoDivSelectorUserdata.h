@@ -32,10 +32,8 @@ private:
 class CVoDivSelectorUserdataMgr {
 public:
     // With several states, one for each view memory, the keys get "_mem0" and so on. Stored selections are loaded and
-    // missing ones written. Binding a list again replaces its ties. What files of older versions hold under a former
-    // key moves to the new one.
-    void Bind(CSelectorItemList& list, const std::string& key, CVirtualPreset_SectionContainer* section,
-              const std::string& formerKey = "");
+    // missing ones written. Binding a list again replaces its ties.
+    void Bind(CSelectorItemList& list, const std::string& key, CVirtualPreset_SectionContainer* section);
     void Unbind(const CSelectorItemList& list);
 
     void Store(const CSelectorItemList& list) const;  // its current state; after every change of the selection

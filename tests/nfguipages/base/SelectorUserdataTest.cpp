@@ -14,19 +14,16 @@ TEST(SelectorUserdata, KeepsEachMemorysChoiceByItsIdentifier) {
     const auto stored = [&](const char* key) { return CVirtualPreset_item::GetValueText(section->FindItem(key)); };
     section->FindOrAddItemWith("vis_mem0", "RTA");
     section->FindOrAddItemWith("vis_mem1", "gone");
-    for (const char* const former : {"sssVis_mem0", "sssVis_mem2"}) section->FindOrAddItemWith(former, "scope");
 
     int memory = 1;
     CSelectorItemList list{.items = {{MakeTitle("Scope", "scope")}, {MakeTitle("Analyser", "rta")}}};
     CSelectorItemList single = list;
-    list.states.assign(3, {.index = 1});
-    list.states[1].index = 0;
+    list.states.assign(3, {.index = 0});
     list.currentState = &memory;
     CVoDivSelectorUserdataMgr ties;
-    ties.Bind(list, "vis", section, "sssVis");
-    EXPECT_EQ(list.states[0].index, 1) << "the new key wins";
+    ties.Bind(list, "vis", section);
+    EXPECT_EQ(list.states[0].index, 1);
     EXPECT_EQ(list.states[1].index, 0);
-    EXPECT_EQ(section->FindItem("sssVis_mem2"), nullptr);
     EXPECT_EQ(stored("vis_mem1"), "gone");
     EXPECT_EQ(stored("vis_mem2"), "scope");
 

@@ -206,16 +206,13 @@ TEST_F(Displays, KeepWhatTheOperatorChoosesForEachMemoryOverARestart) {
 TEST_F(Displays, ReadSettingsOfOlderVersions) {
     const std::string text =
         "[radio][display0]\nVis_mem0=RTA\nVis_mem1=off\n"
-        "[radio][display0][rta]\nsssCategory_mem0=program\nsssSet[" +
-        std::to_string(Set("input").groupTitle.Value1) +
-        "]_mem0=input\n"
         "[radio][display1]\nVisCat_mem0=gone\nVisCat_gone_mem0=rta\nVisCat_mem1=nonsense\n";
     ASSERT_TRUE(file.LoadFromMemory(text.data(), static_cast<int>(text.size())));
     Start();
-    EXPECT_EQ(Shown(), "rta:input.0 rta:processed.0 -");
+    EXPECT_EQ(Shown(), "rta:processed.0 rta:processed.0 -");
     area.RecallMemory(1);
     EXPECT_EQ(Shown(), "- scope:processed.0 -");
-    for (const char* const former : {"Vis_mem", "sss"}) EXPECT_THAT(file.GetText(), Not(HasSubstr(former)));
+    EXPECT_THAT(file.GetText(), Not(HasSubstr("Vis_mem")));
 }
 
 TEST_F(Displays, OfferOnlyWhatSuitsTheInstrumentAndThePanel) {

@@ -8,11 +8,6 @@
 #include "nfguipages/base/VoDivSelectorUserdata.h"
 
 namespace nfgui {
-namespace {
-
-constexpr const char* kNumberedCategoryKey = "sssCategory";
-
-}  // namespace
 
 CSelectorItem& CVoDivAudioSetHelperSSS::AddSet(CNfAudioSet& set, bool ignoreAvailability) {
     // A set of another tree, like the client's microphone, brings numbers that may be taken here.
@@ -62,18 +57,14 @@ std::string CVoDivAudioSetHelperSSS::NumberedKey(int category) {
 }
 
 void CVoDivAudioSetHelperSSS::BindByNumber(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties) {
-    ties.Bind(categories_, kNumberedCategoryKey, section);
+    ties.Bind(categories_, "sssCategory", section);
     for (auto& [category, sets] : sets_) ties.Bind(sets, NumberedKey(category), section);
 }
 
 void CVoDivAudioSetHelperSSS::BindByName(CVirtualPreset_SectionContainer* section, CVoDivSelectorUserdataMgr& ties) {
-    ties.Bind(categories_, "AudioCat", section, kNumberedCategoryKey);
+    ties.Bind(categories_, "AudioCat", section);
     for (auto& [category, sets] : sets_) {
-        if (sets.title.IsEmpty()) {
-            ties.Bind(sets, NumberedKey(category), section);
-        } else {
-            ties.Bind(sets, "ppcat_" + sets.title.GetIdentifier(), section, NumberedKey(category));
-        }
+        ties.Bind(sets, sets.title.IsEmpty() ? NumberedKey(category) : "ppcat_" + sets.title.GetIdentifier(), section);
     }
 }
 
