@@ -333,11 +333,10 @@ private:
     }
 
     // Moves without a button come through an extension of X whose events SDL keeps to itself. It adds moves of its own
-    // at the window's edge, so its events only say that it is time to look. A capture without a button lives on these
-    // moves too, since SDL lets go of the pointer whenever that enters a window.
+    // at the window's edge, so its events only say that it is time to look.
     void QueueHover() {
         const CSdlWindow* const window = FindSdlWindow(std::exchange(hoveredSdlId_, 0));
-        if (!window || (HasCapture() && GetMouseButtons() != 0)) return;
+        if (!window || HasCapture()) return;
         const PointerState pointer = ReadPointer();
         if (pointer.buttons != 0 || !window->GetRect().Contains(pointer.position)) return;
         if (pointer.position != lastMovePosition_) QueueMove(*window, pointer.position);

@@ -212,6 +212,7 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
         case Kind::Wheel:
             return input.OnPointerEvent(event);
         case Kind::PointerLeft:
+            easyMove.Move();  // after a pointer that was faster than the window
             tracking.Step();
             break;
         case Kind::KeyDown:

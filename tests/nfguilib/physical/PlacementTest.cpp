@@ -137,12 +137,12 @@ TEST_F(Placement, ComesToTheCursorUntilTheNextClick) {
     Open();
     desktop.MoveMouse({700, 400});
     window.BringHere();
-    desktop.MoveMouse({720, 400});
+    desktop.MoveMouse({200, 400});  // out of the window at once
     EXPECT_TRUE(Shown(window).isTopmost);
     desktop.PressMouse();
     desktop.ReleaseMouse();
-    desktop.MoveMouse({740, 400});
-    EXPECT_EQ(window.GetWindowRect().Centre(), (Point{720, 400}));
+    desktop.MoveMouse({220, 400});
+    EXPECT_EQ(window.GetWindowRect().Centre(), (Point{200, 400}));
     EXPECT_FALSE(Shown(window).isTopmost);
     EXPECT_THAT(owner.TakeCodes({GM_LBUTTONDOWN, GM_LBUTTONUP}), ElementsAre());
 }

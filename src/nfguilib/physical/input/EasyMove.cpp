@@ -18,7 +18,8 @@ void CEasyMove::Begin() {
     if (!core_.IsOpen() || !core_.params.movable || std::exchange(isDragging_, true)) return;
     start_ = GetCursorPos();
     grabOffset_ = start_ - core_.params.rect.Origin();
-    core_.Native().SetCapture(true);
+    // Without a button (BringHere) the window follows the pointer that is over it.
+    if (GetMouseButtons() != 0) core_.Native().SetCapture(true);
     core_.Notify(GM_ENTERSIZEMOVE);
 }
 
