@@ -13,13 +13,6 @@ namespace {
 constexpr int kInputBlock = 480;
 constexpr int32_t kWiredInput = 1234;
 
-// Three seconds.
-std::string MakeSilence() {
-    std::string silence;
-    for (int i = 0; i < 120; ++i) silence += "\xFF\xFB\x90" + std::string(414, '\0');  // MP3 frames of 26 ms
-    return silence;
-}
-
 // A block with every feature. Its server sends three seconds at once and then stalls.
 class StreamInput : public testing::Test {
 protected:
@@ -118,7 +111,9 @@ TEST_F(StreamInput, TakesOverTheBufferOfAnEarlierVersion) {
 }
 
 TEST_F(StreamInput, ASilentStreamLeavesTheAirAfterTheSetTime) {
-    server_.Answer("GET /live", kOk + "\r\n" + ReadTone("tone.mp3") + MakeSilence(), CStreamServer::kStall);
+    std::string silence;
+    for (int i = 0; i < 120; ++i) silence += "\xFF\xFB\x90" + std::string(414, '\0');  // MP3 frames of 26 ms
+    server_.Answer("GET /live", kOk + "\r\n" + ReadTone("tone.mp3") + silence, CStreamServer::kStall);
     the["silence_sense"]->SetValue(nullptr, 1000);
     the["strm_desired_buffer_new"]->SetValueFloat(nullptr, 3.5);
     the["enable"]->SetValue(nullptr, kModeOn);
