@@ -3,6 +3,7 @@
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "nfcommonlib/text/StringHelpers.h"
 
 namespace nfgpio {
@@ -75,8 +76,7 @@ void CNfGpiAction_Parameter::Execute(int choice, const std::string& /*key*/, Exe
     } else if (target_.controlType == nfmultistring) {
         if (const auto item = target_.GetMultistringItem(choice - 1)) target_.SetRaw(item->Value1, NF_UNATTENDED);
     } else if (choice != kToggle) {
-        // Told also if it is on already: music that stands in is to stay then.
-        target_.SetRaw(choice == kOn, NF_UNATTENDED | (choice == kOn ? NF_FORCE : 0));
+        (void)NfSetByScript(target_, choice == kOn ? "On" : "Off");
     } else if (!flags.force) {
         target_.SetRaw(target_.GetValue() == 0, NF_UNATTENDED);
     }
