@@ -179,6 +179,7 @@ void CSimplePlaybackNf::SetEnabled(bool on) {
 void CSimplePlaybackNf::SetStandIn(bool on) {
     if (on ? IsEnabled() : !isStandIn_) return;
     isStandIn_ = on;
+    enabled_->SetStoredValue(0);  // nor must "Recall Backup" start it some other day
     enabled_->SetValue(this, on);
     FollowParameters();
 }

@@ -74,8 +74,10 @@ TEST_F(PlaybackBlock, ASingleFileSwitchesItselfOffUnlessItStandsIn) {
     CVirtualPreset_file file;
     file.ConstructEmpty();
     EXPECT_FALSE(CNfPresetIO::Write(file, "preset", list)) << "it would start it some other day";
+    Get("pb_enabled").CopyToStored();
     block_.SetStandIn(false);
     EXPECT_EQ(Get("pb_enabled").GetValue(), 0);
+    EXPECT_EQ(Get("pb_enabled").GetStoredValue(), 0) << "so would the backup preset";
 
     block_.SetStandIn(true);
     Set("pb_enabled", 0);
