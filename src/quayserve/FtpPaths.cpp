@@ -2,30 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/text/TextCodec.h"
-
 namespace quayserve {
-namespace {
-
-std::string ConvertNames(std::string_view text, std::string (*convert)(std::string_view)) {
-    std::string out;
-    while (!text.empty()) {
-        const size_t length = std::min(text.find_first_of("/\n"), text.size() - 1) + 1;
-        out += convert(text.substr(0, length));
-        text.remove_prefix(length);
-    }
-    return out;
-}
-
-}  // namespace
-
-std::string FromWire(std::string_view bytes) {
-    return ConvertNames(bytes, platform::TextFromOutside);
-}
-
-std::string ToWire(std::string_view text) {
-    return ConvertNames(text, platform::Utf8FromText);
-}
 
 std::vector<std::string_view> SplitComponents(std::string_view path) {
     std::vector<std::string_view> components;

@@ -16,11 +16,6 @@ std::string NormalizePath(std::string_view path);
 std::string CombinePath(const std::string& currentDirectory, std::string_view argument);
 std::vector<std::string_view> SplitComponents(std::string_view path);
 
-// Clients speak UTF-8, or Windows-1252 when they are old. Every name comes back as it was sent. Both take any text in
-// which "/" and line ends stand between the names.
-std::string FromWire(std::string_view bytes);
-std::string ToWire(std::string_view text);
-
 template <class Value>
 struct PathNode {
     const PathNode* FindChild(std::string_view childName) const {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "platform/text/TextCodec.h"
 #include "quayserve/FtpService.h"
 #include "quayserve/session/FtpStream.h"
 
@@ -12,7 +13,7 @@ class CFtpDialogue {
 public:
     CFtpDialogue(CFtpService& service, platform::CSocket socket, CSimpleThread& thread);
 
-    void Reply(const std::string& line) { static_cast<void>(control.Send(ToWire(line) + "\r\n")); }
+    void Reply(const std::string& line) { static_cast<void>(control.Send(platform::Utf8FromText(line) + "\r\n")); }
     void Reply(int code, const std::string& path, const char* text);  // 550 "/a": File not found.
     void Log(const std::string& text);
     void LogAct(const std::string& act);  // of the user

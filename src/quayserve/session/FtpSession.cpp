@@ -5,6 +5,7 @@
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/SimpleThread.h"
+#include "platform/text/TextCodec.h"
 
 namespace quayserve {
 namespace {
@@ -125,7 +126,8 @@ int64_t CFtpSession::GetTimeForCommandMs() const {
 void CFtpSession::Execute(const std::string& line) {
     if (line.size() > kMaxLineLength) return dialogue_.Reply("500 Command line too long.");
     const std::string word = line.substr(0, line.find(' '));
-    const std::string argument = FromWire(line.substr(std::min(word.size() + 1, line.size())));
+    // Old clients speak Windows-1252. All are answered in UTF-8.
+    const std::string argument = platform::TextFromOutside(line.substr(std::min(word.size() + 1, line.size())));
     const Command* const command = FindCommand(word);
     if (!command) return dialogue_.Reply("500 Syntax error, command " + Quoted(word) + " unrecognized.");
     if (command->needs & kArgument && argument.empty()) return dialogue_.Reply(kSyntaxError);

@@ -169,7 +169,7 @@ void CFtpTransfers::List(const std::string& argument, bool namesOnly) {
     const std::optional<std::string> lines = FindListing(path, namesOnly);
     std::optional<CFtpStream> data = lines ? Open("listing of " + Quoted(path)) : std::nullopt;
     if (!data) return;
-    const bool isSent = data->Send(ToWire(*lines));
+    const bool isSent = data->Send(platform::Utf8FromText(*lines));
     data.reset();
     if (!isSent) return ReplyAborted();
     dialogue_.Reply(namesOnly ? "226 NLST command successful." : "226 LIST command successful.");
