@@ -3,9 +3,6 @@
 # connects, follows links, and removes it again. Needs xdg-utils and desktop-file-utils beyond what bench.sh does.
 build=$(realpath "$1") pictures=$2
 . "$(dirname "$0")/bench.sh"
-for tool in xdg-open desktop-file-validate; do
-    command -v $tool > /dev/null || { echo "$tool is missing"; exit 1; }
-done
 start_display
 printf '[Inst 1: settings]\nremote_ask_local=1\n' > "$work/engine/bench - CfgOpt.ini"  # this machine needs the password too
 start_engine
