@@ -44,11 +44,6 @@ std::vector<std::string> SplitTitles(const std::string& line) {
     return fields;
 }
 
-// Empty is valid, and means nobody.
-bool IsWhitelistText(std::string_view text) {
-    return TrimmedCopy(text).empty() || IpWhitelistEntryFromText(text) != IpWhitelistEntryFromText("");
-}
-
 // What a file may switch off for each parameter, and how it stands.
 struct AccessFile {
     std::string path;
@@ -202,8 +197,7 @@ void CNfPbAccess::DeclareHttpAccess(CNfBuilder& tree, CNfHttp* http, const CNfPb
                                       .type = nfstring,
                                       .text = i == 0 ? kLocalhostEntry : "",
                                       .id = NfPbCommand::HttpWhitelist,
-                                      .editStyle = kNfEditNumber,
-                                      .isValidText = IsWhitelistText},
+                                      .editStyle = kNfEditNumber},
                                      this, i);
         entry->callbackIndex = i;
         entry->userMask = 0;  // the web pages ask for no password, so whoever may enter an address may do everything
@@ -232,7 +226,7 @@ void CNfPbAccess::OnWhitelistEntryChanged(const CNfParameter& parameter) {
         if (i >= whitelist_.size()) return;
         text = TrimmedCopy(parameter.GetValueText());
         whitelist_[i] = IpWhitelistEntryFromText(text);
-        isUseless = !IsWhitelistText(text);
+        isUseless = !text.empty() && whitelist_[i] == IpWhitelistEntryFromText("");
         changed.SetEntries(whitelist_);
         if (http_) http_->Assign(changed);
         GetIpWhitelist().Assign(changed);

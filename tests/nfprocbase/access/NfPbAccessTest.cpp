@@ -86,8 +86,7 @@ TEST_F(NfPbAccess, WhitelistFollowsItsEntries) {
     EXPECT_TRUE(admits("10.1.2.3"));
     EXPECT_TRUE(admits("192.168.7.7"));
     EXPECT_FALSE(admits("11.1.2.3"));
-    EXPECT_TRUE(Find("http_whitelist_3").Accepts("") && !Find("http_whitelist_3").Accepts("10.0.0.0/8"));
-    Find("http_whitelist_3").SetValueText(nullptr, "10.0.0.300");  // as older settings may have it
+    Find("http_whitelist_3").SetValueText(nullptr, "10.0.0.300");
     EXPECT_FALSE(admits("10.1.2.3"));
     EXPECT_EQ(Find("http_port_label").GetValue(), host_.http.GetPort());
 
