@@ -123,7 +123,7 @@ std::string DecodeValue(std::string_view value) {
     return out;
 }
 
-// As it is, which former versions read too, unless it would be taken for UTF-8.
+// As it is, unless it would be taken for UTF-8 when it is read.
 std::string LineOfFile(const std::string& text) {
     return platform::TextFromOutside(text) == text ? text : platform::TextForOutside(text);
 }

@@ -66,7 +66,7 @@ TEST_F(VirtualPreset, EveryNameAndValueComesBack) {
         }
     }
     EXPECT_EQ(again.GetText(), file.GetText());
-    EXPECT_NE(file.GetText().find("\r\n\2200142="), std::string::npos) << "as former versions read it";
+    EXPECT_NE(file.GetText().find("\r\n\2200142="), std::string::npos) << "as it is";
 
     const uint8_t bytes[] = {0, 0x7F, 0xAB};
     uint8_t back[3] = {};
