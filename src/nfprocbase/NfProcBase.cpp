@@ -6,6 +6,7 @@
 #include "nfcommonlib/audio/resamplers/FifoResampler.h"
 #include "nfcommonlib/logs/CrashReport.h"
 #include "nfcommonlib/logs/LogMgr.h"
+#include "nfcommonlib/net/OwnPorts.h"
 #include "nfcommonlib/system/machine/NetworkAdapters.h"
 #include "nfcommonlib/system/settings/OptionTexts.h"
 #include "nfcommonlib/system/settings/SettingsFile.h"
@@ -358,9 +359,9 @@ bool CNfProcBase::ProcBaseInit() {
 // Declares the engine's tree and loads its settings.
 bool CNfProcBase::BuildTree() {
     // Blocks of the tree open ports, too, some of which the operators of all levels choose.
-    ownPorts_ = {COwnPort(GetCfgInt("remote_port", setup_.remotePort), "the remote link"),
-                 COwnPort(GetCfgInt("config_remote_port", setup_.configRemotePort), "the configuration"),
-                 COwnPort(GetCfgInt("http_port", setup_.httpPort), "the web pages")};
+    SetOwnPorts({{GetCfgInt("remote_port", setup_.remotePort), "the remote link"},
+                 {GetCfgInt("config_remote_port", setup_.configRemotePort), "the configuration"},
+                 {GetCfgInt("http_port", setup_.httpPort), "the web pages"}});
     builder_ = std::make_unique<CNfBuilder>();
     if (setup_.remotePort != 0) logs_.LogStep("PBI: NewTcpServer");
     if (setup_.configRemotePort != 0) logs_.LogStep("PBI: NewConfigTcpServer");

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -12,7 +11,6 @@
 #include "newframeworklib/choices/NfGrayList.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "newframeworklib/tree/NfBuilder.h"
-#include "nfcommonlib/net/OwnPorts.h"
 #include "nfprocbase/NfPbPages.h"
 #include "nfprocbase/NfPbProcess.h"
 #include "nfprocbase/NfProcBaseHooks.h"
@@ -224,7 +222,6 @@ private:
     CNfPbProcessorCard processorCard_{process_};
     CSimpleMutex saveLock_{"CNfProcBase::saveLock"};  // a late SaveState must not meet the end of config_
     std::unique_ptr<CNfPbConfig> config_;
-    std::array<COwnPort, 3> ownPorts_;  // which the configuration names
     std::unique_ptr<CNfPbMetaConfig> metaConfig_;
     std::unique_ptr<CNfProcBaseTimeDate> timeDate_;
     std::unique_ptr<CNfPbPages> pages_;

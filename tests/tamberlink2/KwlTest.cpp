@@ -85,7 +85,7 @@ TEST_F(KwlHost, TakesTheNextFreePortAndDescribesItself) {
     const int port = host_.GetPort();
     host_.Stop();
     EXPECT_EQ(host_.GetStatusText(), "CKWLhost not initialized!");
-    const COwnPort ofOthers(port, "the web pages");  // which open it later
+    SetOwnPorts({{port, "the web pages"}});  // which open it later
     EXPECT_EQ(host_.StartServer(port, {}), CKWLhost::kListening);
     EXPECT_GT(host_.GetPort(), port);
     host_.Stop();

@@ -1,7 +1,5 @@
 #include "nfcommonlib/net/OwnPorts.h"
 
-#include <algorithm>
-#include <list>
 #include <mutex>
 #include <utility>
 
@@ -9,13 +7,9 @@
 
 namespace {
 
-struct Entry {
-    int port;
-    std::string owner;
-};
 struct PortList {
     std::mutex lock;
-    std::list<Entry> entries;
+    std::map<int, std::string> owners;
 };
 
 PortList& GetOwnPorts() {
@@ -25,20 +19,14 @@ PortList& GetOwnPorts() {
 
 }  // namespace
 
-COwnPort::COwnPort(int port, std::string owner) {
-    if (port == 0) return;  // the server is off
-    PortList& list = GetOwnPorts();
-    const std::lock_guard guard(list.lock);
-    const auto entry = list.entries.insert(list.entries.end(), {port, std::move(owner)});
-    entry_ = std::shared_ptr<const void>(&*entry, [&list, entry](const void*) {
-        const std::lock_guard leaving(list.lock);
-        list.entries.erase(entry);
-    });
+void SetOwnPorts(std::map<int, std::string> ports) {
+    ports.erase(0);
+    const std::lock_guard guard(GetOwnPorts().lock);
+    GetOwnPorts().owners = std::move(ports);
 }
 
 std::string FindPortOwner(int port) {
-    PortList& list = GetOwnPorts();
-    const std::lock_guard guard(list.lock);
-    const auto found = std::ranges::find(list.entries, port, &Entry::port);
-    return found == list.entries.end() ? "" : found->owner;
+    const std::lock_guard guard(GetOwnPorts().lock);
+    const auto found = GetOwnPorts().owners.find(port);
+    return found == GetOwnPorts().owners.end() ? "" : found->second;
 }
