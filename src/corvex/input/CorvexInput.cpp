@@ -260,7 +260,6 @@ CSilenceRule::Facts CCorvexInput::GetFacts() const {
     for (int row = 0; row < kInputRowCount; ++row) facts.rows[row] = rowMeters_[row].Get();
     for (int layer = 0; layer < kInputLayerCount; ++layer) facts.overlays[layer] = gates_[layer].GetSound();
     facts.air = airMeter_.Get();
-    facts.isMusicReady = gates_[kMusic].IsReady();
     facts.isPrimaryInTrouble = overlays_.primaryStream && overlays_.primaryStream->IsInTrouble();
     return facts;
 }
@@ -296,7 +295,7 @@ bool CCorvexInput::IsStarting() const {
     const bool mayTakeLong = (stream && stream->IsStarting()) || state_ == CSilenceRule::kPlayback;
     const int32_t silenceS = values_.GetCopy().silenceS;
     const double patienceS = (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
-    return air.visit == 0 && air.silentS < (mayTakeLong ? kLongestStartS : patienceS);
+    return !air.isVisiting && air.silentS < (mayTakeLong ? kLongestStartS : patienceS);
 }
 
 // Meanwhile the status and the alarms stay as they were.
@@ -307,7 +306,7 @@ bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {
     rowOnAir_ = decision.state == CSilenceRule::kMain ? kMainRow : decision.row;
-    for (int layer = 0; layer < kInputLayerCount; ++layer) gates_[layer].KeepOff(decision.visitsKeptOff[layer]);
+    for (int layer = 0; layer < kInputLayerCount; ++layer) gates_[layer].KeepOff(decision.isKeptOff[layer]);
     if (CPlaybackOverlay* const playback = overlays_.playback) {
         playback->SetStandIn(decision.playsMusic);
         if (decision.skipsTitle) playback->PlayNext();

@@ -22,15 +22,13 @@ public:
     bool Play(CInputOverlay& overlay, const ChannelMix& mix, int32_t threshold, int32_t* const* programme, int frames);
 
     // --- Any thread ---
-    void KeepOff(int lastVisit) { lastVisitKeptOff_ = lastVisit; }  // 0: none
+    void KeepOff(bool isKeptOff) { isKeptOff_ = isKeptOff; }
     SourceSound GetSound() const { return meter_.Get(); }
-    bool IsReady() const { return isReady_; }
 
 private:
     const bool opensByItself_;
     CSourceMeter meter_;
-    std::atomic<int> lastVisitKeptOff_{0};
-    std::atomic<bool> isReady_{false};
+    std::atomic<bool> isKeptOff_{false};
 
     // Of the audio thread.
     CChannelRows rows_{2, kMaxBlockFrames};

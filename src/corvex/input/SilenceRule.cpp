@@ -32,10 +32,9 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
         KeepSilentOff();
     }
     const bool isOn = settings_.silenceLimitS > 0;
-    if (!IsReplaced() && !(isOn && IsWatched())) {
+    if (!IsReplaced() && !(isOn && isWatched_)) {
         Enter(kMain);
         airSilentS_ = sinceChoiceS_ = 0;
-        if (!HasStandIn()) visitsKeptOff_.fill(0);
     } else if (isOn && IsTimeOver()) {
         FindSound();
     } else if (isOn && !IsProgramme(GetLayerOnAir()) &&
@@ -50,13 +49,12 @@ CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& 
 
     Decision decision{.state = state_,
                       .row = row_,
-                      .visitsKeptOff = visitsKeptOff_,
                       .playsMusic = state_ == kPlayback,
                       .skipsTitle = skipsTitle_,
                       .isProgrammeBack = state_ == kMain && HasProgrammeReturned(),
                       .call = CallStream(),
-                      .silentS = std::max(programmeSilentS, fatalSilenceS_)};
-    if (IsKeptOff(kSecondaryStream)) decision.visitsKeptOff[kSecondaryStream] = SourceSound::kAllVisits;
+                      .silentS = std::max(programmeSilentS, airSilentS_)};
+    for (const InputLayer layer : kOverlays) decision.isKeptOff[layer] = IsKeptOff(layer);
     return decision;
 }
 
@@ -97,9 +95,8 @@ void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
     } else if (state_ == kMain) {
         if (main != before.main) sinceChoiceS_ = 0;
         row_ = main;
-    } else if (state_ != kBackup && row_ != main) {
-        if (!facts_.rows[row_].IsHeard()) row_ = main;            // a former one that sounds stays on
-        if (state_ == kSilent && row_ != main) state_ = kBackup;  // and stands in for the new one
+    } else if (state_ != kBackup) {
+        row_ = main;
     }
 
     const bool isAllowed = state_ == kBackup ? row_ == settings_.backup : state_ != kPlayback || set.mayStartMusic;
@@ -110,44 +107,31 @@ void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
     } else if (byHand.overlays[kMusic] && !set.isMusicOn) {
         airSilentS_ = sinceChoiceS_ = 0;  // he may be about to begin
     }
-    const bool isMusicOver = !facts_.overlays[kMusic].isPresent && !facts_.isMusicReady;
-    if (state_ == kPlayback && isMusicOver) Enter(kSilent);
-    if (state_ == kStream && !facts_.overlays[kSecondaryStream].isVisiting) Enter(kSilent);
 }
 
 // The operator wants to hear it now, and not what covers it in silence.
 void CSilenceRule::ChooseMain() {
     Enter(kMain);
     airSilentS_ = sinceChoiceS_ = 0;
-    const SourceSound& sender = facts_.overlays[kNetwork];
-    forgottenVisit_ = sender.visit - (sender.isVisiting ? 1 : 0);
     KeepSilentOff();
 }
 
 void CSilenceRule::KeepSilentOff() {
     for (const InputLayer layer : kOverlays) {
         const SourceSound& sound = facts_.overlays[layer];
-        if (sound.isVisiting && sound.silentS > SourceSound::kLongestPauseS) KeepOff(layer);
+        if (sound.isVisiting && sound.silentS > SourceSound::kLongestPauseS) isKeptOff_[layer] = true;
     }
 }
 
 void CSilenceRule::FollowOverlays(const Hands& byHand) {
+    const bool isByHand = byHand.main || std::ranges::count(byHand.overlays, true) > 0;
+    isWatched_ = HasProgramme() || (isWatched_ && !isByHand);
     for (const InputLayer layer : kOverlays) {
         const SourceSound& sound = facts_.overlays[layer];
-        const bool isProgramme = IsProgramme(layer);
-        if (layer == kNetwork ? sound.visit > forgottenVisit_ : isProgramme) {
-            isCounted_[layer] = true;
-        } else if (byHand.overlays[layer] || layer == kNetwork) {
-            isCounted_[layer] = false;
-        }
-        if (byHand.overlays[layer]) isAwaited_[layer] = isProgramme;
-
-        const bool isThere = sound.isVisiting || sound.isPresent;
-        if (isAwaited_[layer] || HasReturned(sound) || !isThere) visitsKeptOff_[layer] = 0;
-        if (!sound.isVisiting && MustProve(layer)) KeepOff(layer);
-        if (isAwaited_[layer] && sound.isPresent && sound.IsHeard()) {
-            isAwaited_[layer] = false;
-            if (state_ == kPlayback && layer < kMusic) Take(layer, kSilent, settings_.main);
+        if (!IsThere(layer)) {
+            isKeptOff_[layer] = MustProve(layer);
+        } else if (HasReturned(sound)) {
+            isKeptOff_[layer] = false;
         }
     }
 }
@@ -167,8 +151,10 @@ bool CSilenceRule::IsProgramme(int layer) const {
     }
 }
 
-bool CSilenceRule::IsWatched() const {
-    return settings_.main != kInputOff || std::ranges::count(isCounted_, true) > 0;
+bool CSilenceRule::HasProgramme() const {
+    return settings_.main != kInputOff || std::ranges::any_of(kOverlays, [this](InputLayer layer) {
+               return IsProgramme(layer) && (layer != kNetwork || facts_.overlays[layer].isVisiting);
+           });
 }
 
 double CSilenceRule::GetProgrammeSilentS() const {
@@ -199,15 +185,17 @@ bool CSilenceRule::IsCalled() const {
 }
 
 bool CSilenceRule::IsKeptOff(int layer) const {
-    return facts_.overlays[layer].GetNextVisit() <= visitsKeptOff_[layer] ||
-           (layer == kSecondaryStream && settings_.isStandby && !IsCalled());
+    return isKeptOff_[layer] || (layer == kSecondaryStream && settings_.isStandby && !IsCalled());
+}
+
+bool CSilenceRule::IsThere(InputLayer layer) const {
+    const SourceSound& sound = facts_.overlays[layer];
+    return layer == kMusic ? sound.isPresent : sound.isVisiting;  // a sender may stutter
 }
 
 InputLayer CSilenceRule::GetLayerOnAir() const {
     for (const InputLayer layer : kOverlays) {
-        const SourceSound& sound = facts_.overlays[layer];
-        const bool isThere = layer == kMusic ? sound.isPresent : sound.isVisiting;  // a sender may stutter
-        if (isThere && !IsKeptOff(layer)) return layer;
+        if (IsThere(layer) && !IsKeptOff(layer)) return layer;
     }
     return kRowLayer;
 }
@@ -223,7 +211,6 @@ bool CSilenceRule::HasStandIn() const {
 
 // Called each second until the air sounds.
 void CSilenceRule::FindSound() {
-    fatalSilenceS_ = std::max(GetOwnSilentS(), airSilentS_);
     const bool isMusicOnAir = GetLayerOnAir() == kMusic;
     const double titleSilentS = std::min(facts_.overlays[kMusic].silentS, sinceTitleS_);
     skipsTitle_ = isMusicOnAir && titleSilentS + kSwitchS >= titleLimitS_;
@@ -235,7 +222,6 @@ void CSilenceRule::FindSound() {
     if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return;
     if (isMusicOnAir) return;  // one of its next titles may have sound
     Enter(kSilent);
-    visitsKeptOff_.fill(0);  // whatever of the programme comes back first is heard at once
 }
 
 bool CSilenceRule::TakeProgramme() {
@@ -260,36 +246,23 @@ bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
 }
 
 bool CSilenceRule::Take(InputLayer layer, State state, InputRow row) {
-    const bool isShow = GetLayerOnAir() == kNetwork && !IsTimeOver();  // stays, whatever changes below it
     state_ = state;
     row_ = row;
-    visitsKeptOff_[layer] = 0;
     for (const InputLayer other : kOverlays) {
-        const SourceSound& sound = facts_.overlays[other];
-        const bool isThere = sound.isPresent || sound.isVisiting;
-        if (other == layer || (other < layer && sound.IsHeard()) || (other == kNetwork && isShow)) continue;
-        if (isThere) isAwaited_[other] = false;
-        if (isThere || MustProve(other)) KeepOff(other);
+        isKeptOff_[other] = other != layer && (IsThere(other) || MustProve(other));
     }
     return true;
 }
 
-// Whether one that is away has to sound for a while before it displaces a stand-in.
+// Whether one that is away has to sound for a while before it displaces a stand-in. A network show is heard at once.
 bool CSilenceRule::MustProve(InputLayer layer) const {
     const bool mayPlay = IsProgramme(layer) || (layer == kSecondaryStream && settings_.isStandby);
-    return mayPlay && !isAwaited_[layer] && HasStandIn();
-}
-
-// Another network show is heard at once, also one that connects before the next second.
-void CSilenceRule::KeepOff(InputLayer layer) {
-    visitsKeptOff_[layer] = layer == kNetwork ? facts_.overlays[layer].visit : SourceSound::kAllVisits;
+    return mayPlay && layer != kNetwork && HasStandIn();
 }
 
 void CSilenceRule::Enter(State state) {
     state_ = state;
     row_ = settings_.main;
-    if (state != kMain) return;
-    fatalSilenceS_ = 0;
 }
 
 CSilenceRule::Call CSilenceRule::CallStream() const {

@@ -39,16 +39,15 @@ public:
         std::array<SourceSound, kInputRowCount> rows;
         std::array<SourceSound, kInputLayerCount> overlays;
         SourceSound air;
-        bool isMusicReady = false;  // the player holds audio, whatever that sounds like
         bool isPrimaryInTrouble = false;
     };
 
     enum Call : int { kNoCall, kGetReady, kHurry };
     struct Decision {
         State state;
-        InputRow row;                                     // below the overlays
-        std::array<int, kInputLayerCount> visitsKeptOff;  // for COverlayGate::KeepOff
-        bool playsMusic;                                  // as a stand-in
+        InputRow row;                                    // below the overlays
+        std::array<bool, kInputLayerCount> isKeptOff{};  // overlays that play on unheard
+        bool playsMusic;                                 // as a stand-in
         bool skipsTitle;
         bool isProgrammeBack;  // it has proved itself
         Call call;             // for the standby stream
@@ -66,13 +65,14 @@ private:
     void CountSilence();
 
     bool IsProgramme(int layer) const;
-    bool IsWatched() const;
+    bool HasProgramme() const;
     double GetProgrammeSilentS() const;
     bool HasReturned(const SourceSound& sound) const;
     bool HasProgrammeReturned() const;
 
     bool IsCalled() const;
     bool IsKeptOff(int layer) const;
+    bool IsThere(InputLayer layer) const;
     InputLayer GetLayerOnAir() const;
     bool IsReplaced() const;
     bool HasStandIn() const;
@@ -85,7 +85,6 @@ private:
     bool TakeStandInBefore(State last, const Fits& fits);
     bool Take(InputLayer layer, State state, InputRow row);  // true
     bool MustProve(InputLayer layer) const;
-    void KeepOff(InputLayer layer);
     void KeepSilentOff();
     void Enter(State state);
     Call CallStream() const;
@@ -96,13 +95,10 @@ private:
 
     State state_ = kMain;
     InputRow row_ = kInputOff;
-    std::array<int, kInputLayerCount> visitsKeptOff_{};  // up to this one
-    std::array<bool, kInputLayerCount> isAwaited_{};     // switched on by hand, and not heard yet
-    std::array<bool, kInputLayerCount> isCounted_{};     // part of the programme, until the operator switches it off
-    int forgottenVisit_ = 0;                             // of the network sender
+    std::array<bool, kInputLayerCount> isKeptOff_{};
+    bool isWatched_ = false;  // there is a programme, or there was until something else than the operator ended it
     double airSilentS_ = 0, sinceChoiceS_ = 0;
     double sinceProgrammeS_ = 0;  // since the air had its sound, whichever source that was
-    double fatalSilenceS_ = 0;    // the last that made it look for something else
     double sinceTitleS_ = 0;      // since the last skip
     double titleLimitS_ = 2;      // for so long the present title may be silent
     bool skipsTitle_ = false;

@@ -16,10 +16,7 @@ void CSourceMeter::Process(bool isPresent, bool isHeard, int frames) {
     }
     isPresent_ = isPresent;
     absentFrames_ = isPresent ? 0 : countOn(absentFrames_, frames);
-    if (isPresent && isHeard && !isVisiting_) {
-        ++visit_;
-        isVisiting_ = true;
-    }
+    if (isPresent && isHeard) isVisiting_ = true;
     if (absentFrames_ >= longestPause) isVisiting_ = false;  // a sender that stutters is not a new one each time
 }
 
@@ -27,7 +24,6 @@ SourceSound CSourceMeter::Get() const {
     const double rate = sampleRate_;
     return {.silentS = silentFrames_ / rate,
             .backS = backFrames_ / rate,
-            .visit = visit_,
             .isVisiting = isVisiting_,
             .isPresent = isPresent_};
 }

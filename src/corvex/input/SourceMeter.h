@@ -2,21 +2,17 @@
 
 #include <atomic>
 #include <cstdint>
-#include <limits>
 
 // For how long a source has been silent, or has been back. A visit begins with the first sound of a source that was
 // absent, and ends when it has delivered nothing for the longest pause.
 struct SourceSound {
     static constexpr double kHeardS = 1;         // whoever has sounded within this time counts as sounding
     static constexpr double kLongestPauseS = 2;  // a longer one makes a return begin anew
-    static constexpr int kAllVisits = std::numeric_limits<int>::max();
 
     bool IsHeard() const { return silentS < kHeardS; }
-    int GetNextVisit() const { return visit + (isVisiting ? 0 : 1); }  // that of the next sound
 
     double silentS = 1e6;
     double backS = 0;
-    int visit = 0;  // the present one, or the last; 0: none yet
     bool isVisiting = false;
     bool isPresent = false;  // delivers at this moment, be it silence
 };
@@ -38,7 +34,6 @@ private:
 
     int sampleRate_ = 48000;
     std::atomic<int32_t> silentFrames_{kForEver}, backFrames_{0};
-    std::atomic<int> visit_{0};
     std::atomic<bool> isVisiting_{false}, isPresent_{false};
     int32_t absentFrames_ = kForEver;  // of the audio thread
 };

@@ -52,7 +52,7 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 2 primary, 20 -, 30 in1, 33 secondary"},
         {"which has to prove itself when the primary one fails again",
          "auto-play on, secondary standby, 10 in1 gone, 13 primary on, 63 primary gone, 68 script main in2",
-         "in1, 10 -, 15 primary, 63 -, 65 music Playback(55), 69 in2, 72 secondary"},
+         "in1, 10 -, 15 primary, 63 -, 65 music Playback(2), 69 in2, 72 secondary"},
         {"and stays above the backup", "primary on, secondary standby, backup in2, 16 in1 gone, 20 primary gone",
          "in1, 2 primary, 20 -, 23 secondary, 30 secondary Stream(10)"},
         {"A cover that fell silent is heard at once when it comes anew",
@@ -79,7 +79,7 @@ TEST(SilenceRule, PlaysItsStories) {
         {"and a standby stream", "secondary standby, 10 in1 gone, 30 engine restart",
          "in1, 10 -, 20 secondary Stream(10), 30 -, 31 - Silence(11), 34 secondary Stream(14)"},
         {"The programme comes first if it sounds by then", "backup in2, 10 in1 gone, 30 in1 sounds, 31 engine restart",
-         "in1, 10 -, 20 in2 Backup(10), 31 in1, 32 in1 Silence(0), 36 in1"},
+         "in1, 10 -, 20 in2 Backup(10), 31 in1, 32 in1 Silence(11), 36 in1"},
         {"A healthy station has its whole patience", "backup in2, 20 engine restart, 20 in1 silent",
          "in1, 20 -, 30 in2 Backup(10)"},
 
@@ -96,7 +96,7 @@ TEST(SilenceRule, PlaysItsStories) {
         {"one that sounded for longer does", "backup in2, auto-play on, 10 in1 gone, 23 in2 gone",
          "in1, 10 -, 20 in2 Backup(10), 23 - Backup, 33 music Playback(23)"},
         {"A studio that died below a show is not waited for after it",
-         "backup in2, 5 sender sounds, 10 in1 gone, 30 sender gone", "in1, 5 sender, 30 -, 32 in2 Backup(22)"},
+         "backup in2, 5 sender sounds, 10 in1 gone, 30 sender gone", "in1, 5 sender, 30 -, 32 in2 Backup(2)"},
         {"Music that falls silent goes on with its next title, whoever sounds",
          "auto-play on, backup in2, in2 gone, 10 in1 gone, 30 music silent-title, 38 in2 sounds",
          "in1, 10 -, 20 music Playback(10), 30 - Playback, 40 music Playback, 43 in2 Backup(33)"},
@@ -112,7 +112,7 @@ TEST(SilenceRule, PlaysItsStories) {
         {"When the disk is gone, there is no music", "auto-play on, 10 in1 gone, 30 music gone",
          "in1, 10 -, 20 music Playback(10), 30 - Playback, 31 - Silence(21)"},
         {"below a show it ends as well", "auto-play on, 10 in1 gone, 30 sender sounds, 31 music gone",
-         "in1, 10 -, 20 music Playback(10), 30 sender Playback, 32 sender Silence(10), 35 sender"},
+         "in1, 10 -, 20 music Playback(10), 30 sender Playback, 35 sender"},
         {"as when the operator stops it there", "auto-play on, 10 in1 gone, 30 sender sounds, 31 auto-play off",
          "in1, 10 -, 20 music Playback(10), 30 sender Playback, 32 sender Silence(10), 35 sender"},
         {"Stand-ins are taken in their order",
@@ -135,7 +135,7 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 2 primary, 10 -, 20 - Silence(10), 28 primary Silence, 33 primary"},
         {"also one that was taken off the air before",
          "primary on, 10 primary silent, 30 in1 silent, 50 primary sounds",
-         "in1, 2 primary, 10 -, 20 in1, 30 -, 40 - Silence(10), 50 primary Silence, 55 primary"},
+         "in1, 2 primary, 10 -, 20 in1, 30 -, 40 - Silence(10), 51 primary Silence, 55 primary"},
         {"and the input after its backup", "backup in2, 10 in1 gone, 30 in2 gone, 50 in1 sounds",
          "in1, 10 -, 20 in2 Backup(10), 30 - Backup, 40 - Silence(30), 50 in1 Silence, 55 in1"},
         {"A standby stream is called early enough to come before music", "auto-play on, secondary standby, 10 in1 gone",
@@ -150,11 +150,11 @@ TEST(SilenceRule, PlaysItsStories) {
         {"nor while the backup sounds", "backup in2, secondary standby, 10 in1 gone, 40 script secondary on",
          "in1, 10 -, 20 in2 Backup(10), 48 secondary"},
         {"nor taken before it sounds", "secondary standby, 16 in1 silent, 50 sender sounds, 62 sender gone",
-         "in1, 16 -, 26 secondary Stream(10), 50 sender Stream, 55 sender, 62 -, 64 - Silence(48), 67 secondary "
-         "Stream(51)"},
+         "in1, 16 -, 26 secondary Stream(10), 50 sender Stream, 55 sender, 62 -, 64 - Silence(2), 67 secondary "
+         "Stream(5)"},
         {"When it ends, the studio may have returned",
          "secondary standby, 10 in1 gone, 30 in1 sounds, 31 secondary gone",
-         "in1, 10 -, 20 secondary Stream(10), 31 in1 Stream, 33 in1 Silence(10), 35 in1"},
+         "in1, 10 -, 20 secondary Stream(10), 31 in1 Stream, 35 in1"},
         {"Music that a silent sender covers plays on", "auto-play on, 10 in1 gone, 30 sender sounds, 33 sender silent",
          "in1, 10 -, 20 music Playback(10), 30 sender Playback, 33 - Playback, 43 music Playback"},
         {"The alarm rises also while something covers the silence",
@@ -190,8 +190,8 @@ TEST(SilenceRule, PlaysItsStories) {
         {"A show stays when a better stand-in is ready below it",
          "auto-play on, secondary standby, secondary gone, 10 in1 gone, 30 secondary sounds, 34 sender sounds, 50 "
          "sender gone",
-         "in1, 10 -, 20 music Playback(10), 34 sender Playback, 39 sender, 50 -, 52 music Playback(42), 60 "
-         "secondary Stream(42)"},
+         "in1, 10 -, 20 music Playback(10), 34 sender Playback, 39 sender, 50 -, 52 music Playback(2), 60 secondary "
+         "Stream(10)"},
 
         // --- The operator is obeyed at once ---
         {"His input is heard, and has T", "backup in2, in3 gone, 10 in1 gone, 30 main in3",
@@ -200,14 +200,13 @@ TEST(SilenceRule, PlaysItsStories) {
         {"also when he chooses none", "main off, sender sounds", "sender"},
         {"also in a silence", "backup in2, in3 gone, 10 in1 gone, 17 main in3", "in1, 10 -, 28 in2 Backup(10)"},
         {"Silent covers leave it alone", "primary on, 10 primary silent, 15 main in2", "in1, 2 primary, 10 -, 16 in2"},
-        {"His stream comes with its first sound",
+        {"His stream has to prove itself",
          "auto-play on, primary silent, 10 in1 gone, 30 primary on, 45 primary sounds",
-         "in1, 10 -, 20 music Playback(10), 46 primary Silence(10), 50 primary"},
-        {"also when it connects later than a stand-in",
-         "auto-play on, primary gone, 10 in1 gone, 15 primary on, 40 primary sounds",
-         "in1, 10 -, 20 music Playback(10), 43 primary Silence(10), 48 primary"},
+         "in1, 10 -, 20 music Playback(10), 50 primary"},
+        {"also when it connects late", "auto-play on, primary gone, 10 in1 gone, 15 primary on, 40 primary sounds",
+         "in1, 10 -, 20 music Playback(10), 48 primary"},
         {"and when it was taken off the air before",
-         "music on, 10 music silent, 30 music sounds, 31 music off, 32 music on", "music, 10 -, 21 in1, 33 music"},
+         "music on, 10 music silent, 30 music sounds, 31 music off, 32 music on", "music, 10 -, 21 in1, 32 music"},
         {"A silent one has T", "music silent, 20 music on", "in1, 20 -, 31 in1"},
         {"also above a stand-in", "secondary standby, music silent, 10 in1 gone, 30 music on",
          "in1, 10 -, 20 secondary Stream(10), 30 - Stream, 41 secondary Stream"},
@@ -220,7 +219,7 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 10 -, 20 in2 Backup(10), 31 in3 Backup"},
         {"and a first one", "10 in1 gone, 30 backup in2", "in1, 10 -, 20 - Silence(10), 31 in2 Backup(21)"},
         {"also below a show", "sender sounds, in1 gone, 30 sender gone, 50 backup in2",
-         "sender, 30 -, 32 - Silence(32), 51 in2 Backup(51)"},
+         "sender, 30 -, 32 - Silence(2), 51 in2 Backup(21)"},
         {"He stops what stands in", "auto-play on, 10 in1 gone, 30 auto-play off",
          "in1, 10 -, 20 music Playback(10), 31 - Silence(21)"},
         {"or all of it", "auto-play on, 10 in1 gone, 30 T 0", "in1, 10 -, 20 music Playback(10), 31 -"},
@@ -276,26 +275,7 @@ TEST(SilenceRule, PlaysItsStories) {
          "auto-play on, 10 in1 gone, 30 script auto-play off, 30 script T 0, 30 script main off, 50 script main in1, "
          "60 in1 sounds, 70 in1 gone",
          "in1, 10 -, 20 music Playback(10), 65 in1, 70 -"},
-        {"A studio that has just returned stays when they replace it",
-         "backup in2, in2 gone, in3 gone, 10 in1 gone, 30 in1 sounds, 32 script main in3",
-         "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23)"},
-        {"also in a pause", "in3 gone, 10 in1 gone, 30 in1 sounds, 32 script main in3, 40 in1 silent, 43 in1 sounds",
-         "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23), 40 - Backup, 43 in1 Backup"},
-        {"also if it becomes the backup",
-         "in2 gone, 10 in1 gone, 30 in1 sounds, 32 script backup in1, 32 script main in2",
-         "in1, 10 -, 20 - Silence(10), 30 in1 Silence, 33 in1 Backup(23)"},
     };
     for (const auto& row : kStories)
         EXPECT_EQ(Listen(ReadSilenceStory(row.story)), row.heard) << row.what << "\n" << row.story;
-}
-
-// In the first second they all count as sounding.
-TEST(SilenceRule, AfterARestartInASilenceNoInputIsHeardThatNobodyHasChosen) {
-    const CSilenceRule::Settings settings{.main = kInput2};
-    CSilenceRule::Facts facts;
-    facts.air.silentS = 0.5;
-    for (SourceSound& sound : facts.rows) sound = facts.air;
-    CSilenceRule rule;
-    rule.GoOn(settings);
-    EXPECT_EQ(rule.OnSecond(settings, {}, facts).row, kInput2);
 }

@@ -243,8 +243,8 @@ private:
             CSourceMeter& meter = engine_->meters[source];
             const bool isPresent = IsPresent(source), isHeard = isPresent && IsSounding(source);
             const SourceSound sound = meter.Get();
-            isOpen[source] = source > kIn3 && (source == kPlayer || sound.isVisiting) &&
-                             sound.GetNextVisit() > GetDecision().visitsKeptOff[source - kIn3];
+            isOpen[source] =
+                source > kIn3 && (source == kPlayer || sound.isVisiting) && !GetDecision().isKeptOff[source - kIn3];
             meter.Process(isPresent, isHeard || (source == kPlayer && !isPresent && IsPlayerReady()), 1);
         }
         const int row = engine_->row < 0 ? set_[E::kMain] : engine_->row;
@@ -275,7 +275,6 @@ private:
             (source <= kIn3 ? facts.rows[source] : facts.overlays[source - kIn3]) = engine_->meters[source].Get();
         }
         facts.air = engine_->air.Get();
-        facts.isMusicReady = IsPlayerReady();
         const CSilenceRule::Decision decision =
             engine_->rule.OnSecond(GetSettings(), std::exchange(engine_->hands, {}), facts);
         engine_->decision = decision;

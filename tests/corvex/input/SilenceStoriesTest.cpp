@@ -47,7 +47,6 @@ public:
         constexpr int kSwitched[] = {-1, -1, -1, -1, kPlayer, kPrimary, kSecondary, kPlayer};
         const int source = kSwitched[event.what];
         if (source < 0) return;
-        if (isByHand) heard_[source].isAwaited = event.value == E::kOn;
         deathSteps_.push_back(changedStep_);  // music that begins in silence covers what would sound
     }
 
@@ -71,8 +70,7 @@ private:
         int forSteps = 0, silentSteps = 1000, allowedSteps = 0;
         int spanSteps = 0;  // with pauses below 1 s, since one above 2 s
         int absentSteps = 1000;
-        bool isNew = false;      // was away before, and has been heard from its first sound on
-        bool isAwaited = false;  // the operator has just switched it on
+        bool isNew = false;  // was away before, and has been heard from its first sound on
     };
 
     CSilenceRule::State GetState() const { return station_.GetDecision().state; }
@@ -151,13 +149,13 @@ private:
         const int before = std::exchange(onAir_, station_.GetSourceOnAir()), step = station_.GetStep();
         Heard nobody;
         Heard& heard = onAir_ < 0 ? nobody : heard_[onAir_];
-        const bool isShow = onAir_ == kSender && heard.isNew, isAwaited = heard.isAwaited;
-        if (heard.forSteps > 0) heard.isNew = heard.isAwaited = false;
+        const bool isShow = onAir_ == kSender && heard.isNew;
+        if (heard.forSteps > 0) heard.isNew = false;
         const int heardSteps = step - std::exchange(onAirStep_, onAir_ == before ? onAirStep_ : step);
         if (onAir_ == before || before < 0 || heard_[before].forSteps < kStepsPerS || !IsAllowed(before)) return "";
         // When nothing stands in, or T is off, covers are heard as they come.
         if (GetState() == CSilenceRule::kSilent || station_.GetSetting(E::kLimit) == 0) return "";
-        if (isShow || isAwaited || std::min(heardSteps, step - changedStep_) <= 2 * kStepsPerS + 1) return "";
+        if (isShow || std::min(heardSteps, step - changedStep_) <= 2 * kStepsPerS + 1) return "";
         const bool wasStandIn = !IsProgramme(before), isStandIn = onAir_ < 0 || !IsProgramme(onAir_);
         const bool stepsIn = onAir_ == kSecondary && station_.GetSetting(E::kPrimarySwitch) == E::kOn;
         const bool hasProof = heard.spanSteps >= Steps(E::kReturn);
