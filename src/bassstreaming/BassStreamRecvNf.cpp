@@ -125,11 +125,6 @@ void CBassStreamRecvNf::ResetUrlTest() {
     ranking_.Reset(TextOf(parameters_.urls), TextOf(parameters_.bind));
 }
 
-bool CBassStreamRecvNf::IsStarting() const {
-    constexpr int kAttemptsOfDeadServer = 3;  // after a power cut it may come up later than we do
-    return receiver_.HasUrlList() && receiver_.GetAttemptCount() < kAttemptsOfDeadServer;
-}
-
 void CBassStreamRecvNf::GetReady(bool hurry) {
     if (!IsStandbyMode()) return;
     if (!lastGetReady_.IsYoungerThan(TickCount(), kGetReadyLogMs)) {

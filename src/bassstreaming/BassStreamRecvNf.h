@@ -37,7 +37,6 @@ public:
     void GetReady(bool hurry);
     void SetMonitored(bool on) { isMonitored_ = on; }  // whether it watches its own health
     bool IsSwitchedOn() const { return GetMode() != kModeOff; }
-    bool IsStarting() const;  // it may still come to play, if it has not yet
     bool IsInTrouble() const { return health_.IsInTrouble(); }
     bool IsPanicking() const { return health_.IsPanicking(); }
     bool IsStandbyMode() const { return GetMode() == kModeStandby || GetMode() == kModeStandbyOrPrimary; }

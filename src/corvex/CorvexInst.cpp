@@ -56,7 +56,7 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     silenceLimit_ = tree.FindParameterInCurrentCore("input_silence_time");
     processor_.DeclareSwitch(tree);
-    input_.DeclareStatus(tree, setup.saveSettings);
+    input_.DeclareStatus(tree);
     streams_.Declare(tree, sampleRate_, input_);
     playback_.Init(tree, sampleRate_, setup.playback);
     tree.SetGroupTitle(MakeTitle("MPX Inputs|MPX In"), "mpx_inputs");
@@ -288,7 +288,6 @@ void CCorvexInst::RequestStop() {
 }
 
 void CCorvexInst::OnShutdown() {
-    input_.Stop();
     leds_.ClearLeds();
     automation_.Stop();
     monitoring_.Stop();

@@ -82,10 +82,8 @@ protected:
 TEST_F(StreamInput, PlaysTheAddressThatAnswersAndFadesOutBeforeItRunsDry) {
     the["url"]->SetText(server_.Url("/gone"));
     the["gain"]->SetValueFloat(nullptr, 3);
-    EXPECT_FALSE(block_.IsStarting());
     the["enable"]->SetValue(nullptr, kModeOn);
     EXPECT_TRUE(AwaitTitle("status0", "Connecting [1]"));
-    EXPECT_TRUE(block_.IsStarting()) << "the next attempt may succeed";
     the["url"]->SetText(server_.Url("/gone ") + "me:secret@" + server_.Url("/live").substr(7));
     ASSERT_TRUE(AwaitPlaying());
     EXPECT_TRUE(WaitUntil([&] { return the["status_receiving_url"]->GetValueText().starts_with("http://***@127"); }));

@@ -30,7 +30,6 @@ constexpr NfChoiceRow kStates[] = {{"Main", CSilenceRule::kMain},
 constexpr const char* kLayerTitles[] = {"", "Secondary Stream", "Primary Stream", "Internal Playback", "Network"};
 
 constexpr double kFullScale = 0x1p23;
-constexpr double kLongestStartS = 20;  // of a stream or the player
 constexpr uint32_t kStandInColour = 0xFFFFA0, kSilenceColour = 0xFFA0A0;
 
 }  // namespace
@@ -87,8 +86,7 @@ void CCorvexInput::Declare(CNfBuilder& tree, int sampleRate, bool hasConsole) {
     conditioner_.Declare(tree, sampleRate);
 }
 
-void CCorvexInput::DeclareStatus(CNfBuilder& tree, std::function<void()> saveSettings) {
-    saveSettings_ = std::move(saveSettings);
+void CCorvexInput::DeclareStatus(CNfBuilder& tree) {
     const auto add = [&](const NfRow& row) { return tree.AddParameter(NfMakeParameter(row)); };
     tree.MarkNextColumn();
     onAirStatus_ = add(ReadoutRow("status_input", "Input: %s|%s", nfstring));
@@ -120,23 +118,14 @@ void CCorvexInput::JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondar
 }
 
 void CCorvexInput::Start() {
-    constexpr int kSaveCheckMs = 1000;
-    saveTimer_.SetSingleton(GetUtilityTimerSingleton(UtilityTimerGroup::SlowInit));
-    saveTimer_.SetName("CCorvexInput::saveTimer");
-    saveTimer_.Start(this, kSaveCheckMs);
     state_ = static_cast<CSilenceRule::State>(stateAlarm_->GetValue());
     toldState_ = state_;
     loggedSource_ = source_.load();
     if (IsMain()) return;
     silenceAlarm_->SetValue(nullptr, 1);
-    isFindingAgain_ = true;
-    // Its switch was on for the stand-in alone.
+    // Music that stands in doesn't save its switch, so this is an older value.
     if (state_ == CSilenceRule::kPlayback && switches_[kMusic]) switches_[kMusic]->SetValue(nullptr, 0);
-    rule_.GoOn(GetSettings());
-}
-
-void CCorvexInput::OnTimer(CUtilityTimer*) {
-    if (mustSave_.exchange(false) && saveRation_.Admit(platform::MonotonicUs())) saveSettings_();
+    rule_.GoOn(GetSettings().silenceLimitS);
 }
 
 void CCorvexInput::WatchSwitch(CNfParameter* parameter, InputLayer layer) {
@@ -258,7 +247,7 @@ CSilenceRule::Settings CCorvexInput::GetSettings() const {
 CSilenceRule::Facts CCorvexInput::GetFacts() const {
     CSilenceRule::Facts facts;
     for (int row = 0; row < kInputRowCount; ++row) facts.rows[row] = rowMeters_[row].Get();
-    for (int layer = 0; layer < kInputLayerCount; ++layer) facts.overlays[layer] = gates_[layer].GetSound();
+    for (int layer = 0; layer < kInputLayerCount; ++layer) facts.layers[layer] = gates_[layer].GetSound();
     facts.air = airMeter_.Get();
     facts.isPrimaryInTrouble = overlays_.primaryStream && overlays_.primaryStream->IsInTrouble();
     return facts;
@@ -271,10 +260,8 @@ void CCorvexInput::WatchSilence() {
     lock.unlock();
     const CSilenceRule::Decision decision = rule_.OnSecond(GetSettings(), hands, GetFacts());
     CarryOut(decision);
-    if (IsFindingAgain(decision.state)) return;
     const CSilenceRule::State state = decision.state, before = state_.exchange(state);
     if (before != state) {
-        mustSave_ = true;
         stateAlarm_->SetValue(nullptr, state);
         silenceAlarm_->SetValue(nullptr, state != CSilenceRule::kMain);
     }
@@ -285,23 +272,6 @@ void CCorvexInput::WatchSilence() {
     if (isMainTried && toldState_ != CSilenceRule::kMain) toldState_.reset();
     if (toldState_ == state || isHeardAgain || isMainTried) return;
     if (Announce(state, static_cast<int>(std::lround(decision.silentS)))) toldState_ = state;
-}
-
-// After a start, until something sounds. An input that is silent for the set time is dead; a stream may need longer to
-// connect and fill its buffer, and so may the player to read a song.
-bool CCorvexInput::IsStarting() const {
-    const SourceSound air = airMeter_.Get();
-    const CStreamOverlay* const stream = state_ == CSilenceRule::kStream ? overlays_.secondaryStream : nullptr;
-    const bool mayTakeLong = (stream && stream->IsStarting()) || state_ == CSilenceRule::kPlayback;
-    const int32_t silenceS = values_.GetCopy().silenceS;
-    const double patienceS = (silenceS > 0 ? silenceS : CSilenceRule::kUsualLimitS) - SourceSound::kHeardS;
-    return !air.isVisiting && air.silentS < (mayTakeLong ? kLongestStartS : patienceS);
-}
-
-// Meanwhile the status and the alarms stay as they were.
-bool CCorvexInput::IsFindingAgain(CSilenceRule::State state) {
-    isFindingAgain_ = isFindingAgain_ && state == CSilenceRule::kSilent && IsStarting();
-    return isFindingAgain_;
 }
 
 void CCorvexInput::CarryOut(const CSilenceRule::Decision& decision) {

@@ -3,7 +3,6 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
-#include <functional>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -18,19 +17,16 @@
 #include "corvex/input/InputSources.h"
 #include "corvex/input/OverlayGate.h"
 #include "corvex/input/SilenceRule.h"
-#include "nfcommonlib/logs/LogRation.h"
-#include "nfcommonlib/timers/UtilityTimer.h"
 
 // Chooses the programme, sees to it that something else plays when it falls silent, and conditions the result.
 // InputSources.h says how a source joins. Silence is measured in each source as it arrives (CSourceMeter); the status's
 // loudness and the imbalance of the channels behind "Channel Mode" and the input gain (CInputMeter).
-class CCorvexInput : private CNfParameterCallback, private CUtilityTimerCallback {
+class CCorvexInput : private CNfParameterCallback {
 public:
     // --- While the tree is built ---
     void Declare(CNfBuilder& tree, int sampleRate, bool hasConsole);  // begins the page "Input"; others may add to it
-    // The last column of that page. The call writes the settings to the disk, when sources have failed.
-    void DeclareStatus(CNfBuilder& tree, std::function<void()> saveSettings);
-    void DeclareAutoPlay(CNfBuilder& tree);  // a switch on the page of the internal playback
+    void DeclareStatus(CNfBuilder& tree);                             // the last column of that page
+    void DeclareAutoPlay(CNfBuilder& tree);                           // a switch on the page of the internal playback
     // Their owner keeps them for as long as blocks and timers run, and stops them.
     void JoinNetwork(CInputOverlay& sender) { overlays_.network = &sender; }
     void JoinPlayback(CPlaybackOverlay& playback);
@@ -39,7 +35,6 @@ public:
     // With the settings loaded, before the first block. When something stood in for the programme as the engine ended,
     // by whatever cause, nobody waits for the set time again.
     void Start();
-    void Stop() { saveTimer_.Stop(); }
 
     CNfParameter* GetStatusItem() const { return onAirStatus_; }
     // Alarms with more than two states, which whoever collects alarms does not find by himself.
@@ -62,20 +57,17 @@ public:
 private:
     struct Values {
         int32_t source = kInput1, backup = kInputOff;
-        int32_t silenceS = CSilenceRule::kUsualLimitS, thresholdDb = -60, returnS = 5;
+        int32_t silenceS = 15, thresholdDb = -60, returnS = 5;
         int32_t autoPlay = 0;
     };
     void Apply(const Values& values);
     void NfParameterCallback(CNfParameterCallback* source, CNfParameter* parameter, int kind, void* data) override;
     void WatchSwitch(CNfParameter* parameter, InputLayer layer);
     void LogSource();  // the operator's choice, or a script's
-    void OnTimer(CUtilityTimer* timer) override;
     void PlayOverlays(const ChannelMix& mix, int32_t* const* programme, int frames);
     CSilenceRule::Settings GetSettings() const;
     CSilenceRule::Facts GetFacts() const;
     void WatchSilence();
-    bool IsStarting() const;
-    bool IsFindingAgain(CSilenceRule::State state);
     void CarryOut(const CSilenceRule::Decision& decision);
     bool Announce(CSilenceRule::State state, int silentS);
     std::vector<CNfParameterMultistringItem> ListSources() const;
@@ -106,15 +98,8 @@ private:
     std::array<CNfParameter*, kInputLayerCount> switches_{};
     std::atomic<InputRow> loggedSource_{kInput1};
 
-    // What must be known after a crash is saved early, on the thread of slow timers: the disk may hang.
-    CUtilityTimer saveTimer_;
-    std::function<void()> saveSettings_;
-    std::atomic<bool> mustSave_{false};
-    CLogRation saveRation_;  // a studio that fails every minute must not wear out the disk
-
     // Of the timers.
     CSilenceRule rule_;
-    bool isFindingAgain_ = false;  // after a start in the middle of a silence
     CChannelImbalanceAlarm imbalance_;
     CCorvexNotices notices_;
     std::optional<CSilenceRule::State> toldState_ = CSilenceRule::kMain;  // none: the end of what was told is not sure

@@ -20,7 +20,6 @@ private:
         CNfParameter* GetSwitch() const override { return block.GetModeParameter(); }
         bool IsSwitchedOn() const override { return block.IsSwitchedOn(); }
         bool IsStandbyMode() const override { return block.IsStandbyMode(); }
-        bool IsStarting() const override { return block.IsStarting(); }
         bool IsInTrouble() const override { return block.IsInTrouble(); }
         bool IsPanicking() const override { return block.IsPanicking(); }
         void SetMonitored(bool on) override { block.SetMonitored(on); }

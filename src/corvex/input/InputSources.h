@@ -41,7 +41,6 @@ public:
     virtual CNfParameter* GetSwitch() const = 0;
     virtual bool IsSwitchedOn() const = 0;   // by its switch
     virtual bool IsStandbyMode() const = 0;  // it connects only when told to get ready
-    virtual bool IsStarting() const = 0;     // it may still come to play, if it has not yet
     virtual bool IsInTrouble() const = 0;
     virtual bool IsPanicking() const = 0;
     virtual void SetMonitored(bool on) = 0;  // whether it watches its own health

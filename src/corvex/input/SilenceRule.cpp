@@ -1,7 +1,6 @@
 #include "corvex/input/SilenceRule.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -10,127 +9,108 @@ constexpr double kProofS = 2;     // a stand-in that sounds for a moment only gi
 constexpr double kTitleS = 16;    // of silence; hardly any music begins with more
 constexpr double kHurryS = 2;     // before the time is over, a standby stream starts with what it has
 
-constexpr std::array kOverlays{kNetwork, kMusic, kPrimaryStream, kSecondaryStream};  // from the top down
+constexpr std::array kLayers{kNetwork, kMusic, kPrimaryStream, kSecondaryStream, kRowLayer};  // from the top down
 
 }  // namespace
 
-void CSilenceRule::GoOn(const Settings& set) {
-    settings_ = set;
-    Enter(kSilent);
-    airSilentS_ = set.silenceLimitS;
+void CSilenceRule::GoOn(int silenceLimitS) {
+    state_ = kSilent;
+    airSilentS_ = silenceLimitS;
 }
 
 CSilenceRule::Decision CSilenceRule::OnSecond(const Settings& set, const Hands& byHand, const Facts& facts) {
+    if (set.main != settings_.main && state_ == kMain) sinceChoiceS_ = 0;
+    settings_ = set;
+    if (set.backup == set.main) settings_.backup = kInputOff;
     facts_ = facts;
+    facts_.layers[kRowLayer] = facts.rows[set.main];
     CountSilence();
-    Obey(set, byHand);
-    FollowOverlays(byHand);
+    Obey(byHand);
+    FollowLayers();
 
+    if (state_ != kMain && HasProgrammeReturned()) ReturnToMain();
     skipsTitle_ = false;
-    if (state_ != kMain && HasProgrammeReturned()) {
-        Enter(kMain);
-        KeepSilentOff();
-    }
-    const bool isOn = settings_.silenceLimitS > 0;
+    const bool isOn = set.silenceLimitS > 0;
     if (!IsReplaced() && !(isOn && isWatched_)) {
-        Enter(kMain);
-        airSilentS_ = sinceChoiceS_ = 0;
+        state_ = kMain;
+        airSilentS_ = programmeSilentS_ = sinceChoiceS_ = 0;
     } else if (isOn && IsTimeOver()) {
         FindSound();
     } else if (isOn && !IsProgramme(GetLayerOnAir()) &&
                (state_ == kPlayback || (state_ == kStream && !settings_.isPrimaryOn))) {
-        TakeStandInBefore(state_, [this](const SourceSound& sound) { return HasReturned(sound); });
+        (void)TakeStandInBefore(state_, settings_.returnAfterS);
     }
-    const double programmeSilentS = GetProgrammeSilentS();
-    if (state_ == kMain && settings_.silenceLimitS > 0 && programmeSilentS >= settings_.silenceLimitS) {
-        state_ = kSilent;
-    }
+    if (state_ == kMain && isOn && programmeSilentS_ >= set.silenceLimitS) state_ = kSilent;
     if (state_ == kSilent && HasStandIn()) state_ = kStream;  // it has stepped in for the primary one
 
     Decision decision{.state = state_,
-                      .row = row_,
+                      .row = state_ == kBackup ? backupOnAir_ : set.main,
                       .playsMusic = state_ == kPlayback,
                       .skipsTitle = skipsTitle_,
                       .isProgrammeBack = state_ == kMain && HasProgrammeReturned(),
                       .call = CallStream(),
-                      .silentS = std::max(programmeSilentS, airSilentS_)};
-    for (const InputLayer layer : kOverlays) decision.isKeptOff[layer] = IsKeptOff(layer);
+                      .silentS = std::max(programmeSilentS_, airSilentS_)};
+    for (const InputLayer layer : kLayers) decision.isKeptOff[layer] = IsKeptOff(layer);
     return decision;
 }
 
-// --- Silence on the air ---
+// --- Silence ---
 
 void CSilenceRule::CountSilence() {
+    sinceChoiceS_ += 1;
     const bool isTrusted = state_ == kMain && !HasStandIn();
     const bool isSound = facts_.air.IsHeard() && (isTrusted || facts_.air.backS >= kProofS);
-    airSilentS_ = isSound ? facts_.air.silentS : airSilentS_ + 1;
-    sinceProgrammeS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : sinceProgrammeS_ + 1;
-    sinceChoiceS_ += 1;
+    // An input that has been silent below a show gets no more time when that ends.
+    const bool isInputOnAir = GetLayerOnAir() == kRowLayer && state_ != kBackup && settings_.main != kInputOff;
+    const double inputSilentS = isInputOnAir ? std::min(facts_.layers[kRowLayer].silentS, sinceChoiceS_) : 0;
+    airSilentS_ = isSound ? facts_.air.silentS : std::max(airSilentS_ + 1, inputSilentS);
+    programmeSilentS_ = isTrusted && facts_.air.IsHeard() ? facts_.air.silentS : programmeSilentS_ + 1;
+    for (const InputLayer layer : kLayers) {
+        if (IsProgramme(layer)) programmeSilentS_ = std::min(programmeSilentS_, facts_.layers[layer].silentS);
+    }
     sinceTitleS_ += 1;
     if (isSound) titleLimitS_ = kProofS;
 }
 
-// For how long the source that is on the air has been silent, there or before.
-double CSilenceRule::GetOwnSilentS() const {
-    const InputLayer layer = GetLayerOnAir();
-    if (layer == kRowLayer && row_ == kInputOff) return airSilentS_;
-    const SourceSound& sound = layer == kRowLayer ? facts_.rows[row_] : facts_.overlays[layer];
-    return std::min(sound.silentS, sinceChoiceS_);
-}
-
 bool CSilenceRule::IsTimeOver() const {
-    const double ownS = GetOwnSilentS();
-    return std::max(ownS, airSilentS_) + kSwitchS >= settings_.silenceLimitS &&
-           std::max(ownS, facts_.air.silentS) >= SourceSound::kHeardS;
+    return airSilentS_ + kSwitchS >= settings_.silenceLimitS && (state_ == kSilent || !facts_.air.IsHeard());
 }
 
 // --- What is wanted ---
 
-void CSilenceRule::Obey(const Settings& set, const Hands& byHand) {
-    const Settings before = std::exchange(settings_, set);
-    if (set.backup == set.main) settings_.backup = kInputOff;
-    const InputRow main = settings_.main;
+void CSilenceRule::Obey(const Hands& byHand) {
+    const bool isByHand = byHand.main || std::ranges::count(byHand.overlays, true) > 0;
+    isWatched_ = std::ranges::any_of(kLayers, [this](InputLayer layer) { return IsProgramme(layer); }) ||
+                 (isWatched_ && !isByHand);
     if (byHand.main) {
-        ChooseMain();
-    } else if (state_ == kMain) {
-        if (main != before.main) sinceChoiceS_ = 0;
-        row_ = main;
-    } else if (state_ != kBackup) {
-        row_ = main;
+        ReturnToMain();
+        airSilentS_ = programmeSilentS_ = sinceChoiceS_ = 0;
     }
-
-    const bool isAllowed = state_ == kBackup ? row_ == settings_.backup : state_ != kPlayback || set.mayStartMusic;
-    const bool isMusicEnded = state_ == kPlayback && byHand.overlays[kMusic] && !set.isMusicOn;
+    if (byHand.overlays[kMusic] && !settings_.isMusicOn) airSilentS_ = sinceChoiceS_ = 0;  // he may be about to begin
+    const bool isAllowed = state_ == kBackup     ? backupOnAir_ == settings_.backup
+                           : state_ == kPlayback ? settings_.mayStartMusic
+                                                 : true;
+    const bool isMusicEnded = state_ == kPlayback && byHand.overlays[kMusic] && !settings_.isMusicOn;
     isMusicRefused_ = (isMusicRefused_ || isMusicEnded) && !HasProgrammeReturned();
-    if (isMusicEnded || (byHand.standIn && !(isAllowed && set.silenceLimitS > 0))) {
-        GoOn(settings_);
-    } else if (byHand.overlays[kMusic] && !set.isMusicOn) {
-        airSilentS_ = sinceChoiceS_ = 0;  // he may be about to begin
+    if (isMusicEnded || (byHand.standIn && !(isAllowed && settings_.silenceLimitS > 0))) {
+        GoOn(settings_.silenceLimitS);
     }
 }
 
-// The operator wants to hear it now, and not what covers it in silence.
-void CSilenceRule::ChooseMain() {
-    Enter(kMain);
-    airSilentS_ = sinceChoiceS_ = 0;
-    KeepSilentOff();
-}
-
-void CSilenceRule::KeepSilentOff() {
-    for (const InputLayer layer : kOverlays) {
-        const SourceSound& sound = facts_.overlays[layer];
+// Without what covers it in silence.
+void CSilenceRule::ReturnToMain() {
+    state_ = kMain;
+    for (const InputLayer layer : kLayers) {
+        const SourceSound& sound = facts_.layers[layer];
         if (sound.isVisiting && sound.silentS > SourceSound::kLongestPauseS) isKeptOff_[layer] = true;
     }
 }
 
-void CSilenceRule::FollowOverlays(const Hands& byHand) {
-    const bool isByHand = byHand.main || std::ranges::count(byHand.overlays, true) > 0;
-    isWatched_ = HasProgramme() || (isWatched_ && !isByHand);
-    for (const InputLayer layer : kOverlays) {
-        const SourceSound& sound = facts_.overlays[layer];
+void CSilenceRule::FollowLayers() {
+    for (const InputLayer layer : kLayers) {
         if (!IsThere(layer)) {
             isKeptOff_[layer] = MustProve(layer);
-        } else if (HasReturned(sound)) {
+        } else if (facts_.layers[layer].HasLasted(settings_.returnAfterS)) {
             isKeptOff_[layer] = false;
         }
     }
@@ -138,43 +118,25 @@ void CSilenceRule::FollowOverlays(const Hands& byHand) {
 
 // --- The programme ---
 
-bool CSilenceRule::IsProgramme(int layer) const {
+bool CSilenceRule::IsProgramme(InputLayer layer) const {
     switch (layer) {
         case kNetwork:
-            return true;
+            return facts_.layers[kNetwork].isVisiting;
         case kMusic:
             return settings_.isMusicOn;
         case kPrimaryStream:
             return settings_.isPrimaryOn;
-        default:
+        case kSecondaryStream:
             return settings_.isSecondaryOn;
+        default:
+            return settings_.main != kInputOff;
     }
-}
-
-bool CSilenceRule::HasProgramme() const {
-    return settings_.main != kInputOff || std::ranges::any_of(kOverlays, [this](InputLayer layer) {
-               return IsProgramme(layer) && (layer != kNetwork || facts_.overlays[layer].isVisiting);
-           });
-}
-
-double CSilenceRule::GetProgrammeSilentS() const {
-    double silentS = std::min(sinceChoiceS_, sinceProgrammeS_);
-    if (settings_.main != kInputOff) silentS = std::min(silentS, facts_.rows[settings_.main].silentS);
-    for (const InputLayer layer : kOverlays) {
-        if (IsProgramme(layer)) silentS = std::min(silentS, facts_.overlays[layer].silentS);
-    }
-    return silentS;
-}
-
-bool CSilenceRule::HasReturned(const SourceSound& sound) const {
-    return sound.IsHeard() && sound.backS >= settings_.returnAfterS;
 }
 
 bool CSilenceRule::HasProgrammeReturned() const {
-    return (settings_.main != kInputOff && HasReturned(facts_.rows[settings_.main])) ||
-           std::ranges::any_of(kOverlays, [this](InputLayer layer) {
-               return IsProgramme(layer) && HasReturned(facts_.overlays[layer]);
-           });
+    return std::ranges::any_of(kLayers, [this](InputLayer layer) {
+        return IsProgramme(layer) && facts_.layers[layer].HasLasted(settings_.returnAfterS);
+    });
 }
 
 // --- What is on the air ---
@@ -184,20 +146,18 @@ bool CSilenceRule::IsCalled() const {
     return state_ == kStream || (settings_.isPrimaryOn && (state_ == kMain || state_ == kSilent));
 }
 
-bool CSilenceRule::IsKeptOff(int layer) const {
+bool CSilenceRule::IsKeptOff(InputLayer layer) const {
     return isKeptOff_[layer] || (layer == kSecondaryStream && settings_.isStandby && !IsCalled());
 }
 
 bool CSilenceRule::IsThere(InputLayer layer) const {
-    const SourceSound& sound = facts_.overlays[layer];
+    const SourceSound& sound = facts_.layers[layer];
     return layer == kMusic ? sound.isPresent : sound.isVisiting;  // a sender may stutter
 }
 
 InputLayer CSilenceRule::GetLayerOnAir() const {
-    for (const InputLayer layer : kOverlays) {
-        if (IsThere(layer) && !IsKeptOff(layer)) return layer;
-    }
-    return kRowLayer;
+    return *std::ranges::find_if(
+        kLayers, [this](InputLayer layer) { return layer == kRowLayer || (IsThere(layer) && !IsKeptOff(layer)); });
 }
 
 bool CSilenceRule::IsReplaced() const {
@@ -212,44 +172,44 @@ bool CSilenceRule::HasStandIn() const {
 // Called each second until the air sounds.
 void CSilenceRule::FindSound() {
     const bool isMusicOnAir = GetLayerOnAir() == kMusic;
-    const double titleSilentS = std::min(facts_.overlays[kMusic].silentS, sinceTitleS_);
+    const double titleSilentS = std::min(facts_.layers[kMusic].silentS, sinceTitleS_);
     skipsTitle_ = isMusicOnAir && titleSilentS + kSwitchS >= titleLimitS_;
     if (skipsTitle_) {  // the next one may only begin with a longer silence
         sinceTitleS_ = 0;
         titleLimitS_ = std::min(2 * titleLimitS_, kTitleS);
     }
-    if (skipsTitle_ || TakeProgramme()) return;
-    if (TakeStandInBefore(kSilent, [](const SourceSound& sound) { return sound.IsHeard(); })) return;
-    if (isMusicOnAir) return;  // one of its next titles may have sound
-    Enter(kSilent);
+    if (skipsTitle_ || TakeProgramme() || TakeStandInBefore(kSilent, 0)) return;
+    if (!isMusicOnAir) state_ = kSilent;  // else one of its next titles may have sound
 }
 
 bool CSilenceRule::TakeProgramme() {
-    const State state = state_ == kMain ? kMain : kSilent;
-    for (const InputLayer layer : kOverlays) {
-        const SourceSound& sound = facts_.overlays[layer];
-        if (IsProgramme(layer) && sound.isPresent && sound.IsHeard()) return Take(layer, state, settings_.main);
+    for (const InputLayer layer : kLayers) {
+        const SourceSound& sound = facts_.layers[layer];
+        if (IsProgramme(layer) && sound.isPresent && sound.IsHeard()) {
+            return Take(layer, state_ == kMain ? kMain : kSilent);
+        }
     }
-    return facts_.rows[settings_.main].IsHeard() && Take(kRowLayer, state, settings_.main);
+    return false;
 }
 
-// The first that fits, of those that rank higher than this one.
-template <class Fits>
-bool CSilenceRule::TakeStandInBefore(State last, const Fits& fits) {
-    if (fits(facts_.rows[settings_.backup])) return Take(kRowLayer, kBackup, settings_.backup);
-    const SourceSound &stream = facts_.overlays[kSecondaryStream], &music = facts_.overlays[kMusic];
-    if (last > kStream && settings_.isStandby && stream.isPresent && fits(stream)) {
-        return Take(kSecondaryStream, kStream, settings_.main);
+// The first that has sounded for so long, of those that rank higher than this one.
+bool CSilenceRule::TakeStandInBefore(State last, double forS) {
+    if (facts_.rows[settings_.backup].HasLasted(forS)) {
+        backupOnAir_ = settings_.backup;
+        return Take(kRowLayer, kBackup);
     }
-    const bool mayPlay = settings_.mayStartMusic && !isMusicRefused_ && !IsProgramme(kMusic);
-    return last > kPlayback && mayPlay && fits(music) && Take(kMusic, kPlayback, settings_.main);
+    const SourceSound& stream = facts_.layers[kSecondaryStream];
+    if (last > kStream && settings_.isStandby && stream.isPresent && stream.HasLasted(forS)) {
+        return Take(kSecondaryStream, kStream);
+    }
+    const bool mayPlay = settings_.mayStartMusic && !isMusicRefused_ && !settings_.isMusicOn;
+    return last > kPlayback && mayPlay && facts_.layers[kMusic].HasLasted(forS) && Take(kMusic, kPlayback);
 }
 
-bool CSilenceRule::Take(InputLayer layer, State state, InputRow row) {
+bool CSilenceRule::Take(InputLayer taken, State state) {
     state_ = state;
-    row_ = row;
-    for (const InputLayer other : kOverlays) {
-        isKeptOff_[other] = other != layer && (IsThere(other) || MustProve(other));
+    for (const InputLayer layer : kLayers) {
+        isKeptOff_[layer] = layer != taken && (IsThere(layer) || MustProve(layer));
     }
     return true;
 }
@@ -260,17 +220,12 @@ bool CSilenceRule::MustProve(InputLayer layer) const {
     return mayPlay && layer != kNetwork && HasStandIn();
 }
 
-void CSilenceRule::Enter(State state) {
-    state_ = state;
-    row_ = settings_.main;
-}
-
 CSilenceRule::Call CSilenceRule::CallStream() const {
     if (!settings_.isStandby) return kNoCall;
     const bool lacksPrimary =
-        settings_.isPrimaryOn && (!facts_.overlays[kPrimaryStream].isPresent || IsKeptOff(kPrimaryStream));
+        settings_.isPrimaryOn && (!facts_.layers[kPrimaryStream].isPresent || IsKeptOff(kPrimaryStream));
     if (lacksPrimary || (state_ != kMain && state_ != kBackup)) return kHurry;
-    const double silentS = std::max(GetOwnSilentS(), airSilentS_) + kSwitchS, limitS = settings_.silenceLimitS;
+    const double silentS = airSilentS_ + kSwitchS, limitS = settings_.silenceLimitS;
     if (limitS > 0 && silentS + kHurryS >= limitS) return kHurry;
     // In the second nearest to half the time: a stream that fills its buffer at once needs up to 3 s of the shortest.
     return (limitS > 0 && 2 * silentS + 1 >= limitS) || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;

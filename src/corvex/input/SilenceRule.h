@@ -19,11 +19,10 @@ class CSilenceRule {
 public:
     // What stands in for the programme, and therefore is an alarm.
     enum State : int { kMain, kBackup, kStream, kPlayback, kSilent };
-    static constexpr int kUsualLimitS = 15;
 
     struct Settings {
         InputRow main = kInput1, backup = kInputOff;
-        int silenceLimitS = kUsualLimitS;  // 0: nothing new stands in
+        int silenceLimitS = 15;  // 0: nothing new stands in
         int returnAfterS = 5;
         bool mayStartMusic = false;
         bool isPrimaryOn = false, isSecondaryOn = false;
@@ -37,7 +36,7 @@ public:
     };
     struct Facts {
         std::array<SourceSound, kInputRowCount> rows;
-        std::array<SourceSound, kInputLayerCount> overlays;
+        std::array<SourceSound, kInputLayerCount> layers;  // the overlays; the lowest is left to the rule
         SourceSound air;
         bool isPrimaryInTrouble = false;
     };
@@ -55,38 +54,31 @@ public:
     };
 
     // In the middle of a silence, such as after a start: the time is over already.
-    void GoOn(const Settings& set);
+    void GoOn(int silenceLimitS);
     Decision OnSecond(const Settings& set, const Hands& byHand, const Facts& facts);
 
 private:
-    void Obey(const Settings& set, const Hands& byHand);
-    void ChooseMain();
-    void FollowOverlays(const Hands& byHand);
     void CountSilence();
+    bool IsTimeOver() const;
+    void Obey(const Hands& byHand);
+    void ReturnToMain();
+    void FollowLayers();
 
-    bool IsProgramme(int layer) const;
-    bool HasProgramme() const;
-    double GetProgrammeSilentS() const;
-    bool HasReturned(const SourceSound& sound) const;
+    bool IsProgramme(InputLayer layer) const;
     bool HasProgrammeReturned() const;
 
     bool IsCalled() const;
-    bool IsKeptOff(int layer) const;
+    bool IsKeptOff(InputLayer layer) const;
     bool IsThere(InputLayer layer) const;
     InputLayer GetLayerOnAir() const;
     bool IsReplaced() const;
     bool HasStandIn() const;
-    double GetOwnSilentS() const;
-    bool IsTimeOver() const;
 
     void FindSound();
     bool TakeProgramme();
-    template <class Fits>
-    bool TakeStandInBefore(State last, const Fits& fits);
-    bool Take(InputLayer layer, State state, InputRow row);  // true
+    bool TakeStandInBefore(State last, double forS);
+    bool Take(InputLayer taken, State state);  // true
     bool MustProve(InputLayer layer) const;
-    void KeepSilentOff();
-    void Enter(State state);
     Call CallStream() const;
 
     // Those in force.
@@ -94,13 +86,13 @@ private:
     Facts facts_;
 
     State state_ = kMain;
-    InputRow row_ = kInputOff;
+    InputRow backupOnAir_ = kInputOff;  // in the state kBackup, whatever the settings say by now
     std::array<bool, kInputLayerCount> isKeptOff_{};
-    bool isWatched_ = false;  // there is a programme, or there was until something else than the operator ended it
-    double airSilentS_ = 0, sinceChoiceS_ = 0;
-    double sinceProgrammeS_ = 0;  // since the air had its sound, whichever source that was
-    double sinceTitleS_ = 0;      // since the last skip
-    double titleLimitS_ = 2;      // for so long the present title may be silent
-    bool skipsTitle_ = false;
+    bool isWatched_ = false;       // there is a programme, or there was until something else than the operator ended it
     bool isMusicRefused_ = false;  // the operator has ended it
+    double airSilentS_ = 0, programmeSilentS_ = 0;
+    double sinceChoiceS_ = 0;  // of the input, or of silence in place of music
+    double sinceTitleS_ = 0;   // since the last skip
+    double titleLimitS_ = 2;   // for so long the present title may be silent
+    bool skipsTitle_ = false;
 };

@@ -10,6 +10,7 @@ struct SourceSound {
     static constexpr double kLongestPauseS = 2;  // a longer one makes a return begin anew
 
     bool IsHeard() const { return silentS < kHeardS; }
+    bool HasLasted(double seconds) const { return IsHeard() && backS >= seconds; }
 
     double silentS = 1e6;
     double backS = 0;

@@ -26,14 +26,13 @@ struct Stream : CStreamOverlay {
     CNfParameter* GetSwitch() const override { return nullptr; }
     bool IsSwitchedOn() const override { return on; }
     bool IsStandbyMode() const override { return standby; }
-    bool IsStarting() const override { return starting; }
     bool IsInTrouble() const override { return inTrouble; }
     bool IsPanicking() const override { return false; }
     void SetMonitored(bool isOn) override { monitored = isOn; }
     void GetReady(bool hurry) override { ++(hurry ? hurried : warned); }
 
     int32_t level;
-    bool on = false, standby = false, playing = false, starting = false, inTrouble = false, monitored = false;
+    bool on = false, standby = false, playing = false, inTrouble = false, monitored = false;
     int warned = 0, hurried = 0;
 };
 
@@ -90,7 +89,7 @@ protected:
 
     Input() {
         input_.Declare(builder, kRate, false);
-        input_.DeclareStatus(builder, [] {});
+        input_.DeclareStatus(builder);
         input_.DeclareAutoPlay(builder);
         input_.JoinStreams(primary_, secondary_);
         playback_.button = builder.AddParameter(NfMakeParameter({.key = "pb_enabled", .control = nftoggle, .max = 1}));
@@ -100,10 +99,7 @@ protected:
         Set("input_silence_time", 10);
         Set("input_source_backup", kInput2);
     }
-    ~Input() override {
-        input_.Stop();
-        builder.Stop();
-    }
+    ~Input() override { builder.Stop(); }
 
     // Steady levels on both rows. One letter for each second: Main, Backup, Stream, Playback, or '-' for silence.
     std::string Run(int seconds, int32_t main, int32_t backup) {
@@ -438,20 +434,6 @@ TEST_F(Input, AfterARestartInASilenceNobodyWaitsForTheSetTimeAgain) {
     input_.Start();
     EXPECT_EQ(Run(1, kMainLevel, 0), "M") << "the programme comes first if it sounds by then";
     EXPECT_EQ(last_, kMainLevel);
-}
-
-TEST_F(Input, AfterARestartAStreamOrSongMayNeedLongerThanTheSetTime) {
-    secondary_.standby = secondary_.starting = true;
-    Get("input_status").SetValue(nullptr, CSilenceRule::kStream);
-    input_.Start();
-    EXPECT_EQ(Run(12, 0, 0), "SSSSSSSSSSSS");
-    secondary_.starting = false;
-    EXPECT_EQ(Run(1, 0, 0), "-") << "it has failed to connect";
-
-    playback_.hasFolders = false;
-    Get("input_status").SetValue(nullptr, CSilenceRule::kPlayback);
-    input_.Start();
-    EXPECT_EQ(Run(7, 0, 0), "PPPPPP-") << "the player reads its songs, but nobody is awaited for ever";
 }
 
 TEST_F(Input, EachChannelModeMendsAReversedRightLead) {

@@ -52,7 +52,7 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 2 primary, 20 -, 30 in1, 33 secondary"},
         {"which has to prove itself when the primary one fails again",
          "auto-play on, secondary standby, 10 in1 gone, 13 primary on, 63 primary gone, 68 script main in2",
-         "in1, 10 -, 15 primary, 63 -, 65 music Playback(2), 69 in2, 72 secondary"},
+         "in1, 10 -, 15 primary, 63 -, 65 music Playback(55), 69 in2, 72 secondary"},
         {"and stays above the backup", "primary on, secondary standby, backup in2, 16 in1 gone, 20 primary gone",
          "in1, 2 primary, 20 -, 23 secondary, 30 secondary Stream(10)"},
         {"A cover that fell silent is heard at once when it comes anew",
@@ -96,7 +96,7 @@ TEST(SilenceRule, PlaysItsStories) {
         {"one that sounded for longer does", "backup in2, auto-play on, 10 in1 gone, 23 in2 gone",
          "in1, 10 -, 20 in2 Backup(10), 23 - Backup, 33 music Playback(23)"},
         {"A studio that died below a show is not waited for after it",
-         "backup in2, 5 sender sounds, 10 in1 gone, 30 sender gone", "in1, 5 sender, 30 -, 32 in2 Backup(2)"},
+         "backup in2, 5 sender sounds, 10 in1 gone, 30 sender gone", "in1, 5 sender, 30 -, 32 in2 Backup(22)"},
         {"Music that falls silent goes on with its next title, whoever sounds",
          "auto-play on, backup in2, in2 gone, 10 in1 gone, 30 music silent-title, 38 in2 sounds",
          "in1, 10 -, 20 music Playback(10), 30 - Playback, 40 music Playback, 43 in2 Backup(33)"},
@@ -111,10 +111,6 @@ TEST(SilenceRule, PlaysItsStories) {
          "in1, 10 -, 20 - Playback(10), 25 music Playback"},
         {"When the disk is gone, there is no music", "auto-play on, 10 in1 gone, 30 music gone",
          "in1, 10 -, 20 music Playback(10), 30 - Playback, 31 - Silence(21)"},
-        {"below a show it ends as well", "auto-play on, 10 in1 gone, 30 sender sounds, 31 music gone",
-         "in1, 10 -, 20 music Playback(10), 30 sender Playback, 35 sender"},
-        {"as when the operator stops it there", "auto-play on, 10 in1 gone, 30 sender sounds, 31 auto-play off",
-         "in1, 10 -, 20 music Playback(10), 30 sender Playback, 32 sender Silence(10), 35 sender"},
         {"Stand-ins are taken in their order",
          "auto-play on, backup in2, secondary standby, 10 in1 gone, 30 in2 gone, 50 secondary gone",
          "in1, 10 -, 20 in2 Backup(10), 30 - Backup, 40 secondary Stream(30), 50 - Stream, 52 music Playback(42)"},
@@ -150,8 +146,8 @@ TEST(SilenceRule, PlaysItsStories) {
         {"nor while the backup sounds", "backup in2, secondary standby, 10 in1 gone, 40 script secondary on",
          "in1, 10 -, 20 in2 Backup(10), 48 secondary"},
         {"nor taken before it sounds", "secondary standby, 16 in1 silent, 50 sender sounds, 62 sender gone",
-         "in1, 16 -, 26 secondary Stream(10), 50 sender Stream, 55 sender, 62 -, 64 - Silence(2), 67 secondary "
-         "Stream(5)"},
+         "in1, 16 -, 26 secondary Stream(10), 50 sender Stream, 55 sender, 62 -, 64 - Silence(48), 67 secondary "
+         "Stream(51)"},
         {"When it ends, the studio may have returned",
          "secondary standby, 10 in1 gone, 30 in1 sounds, 31 secondary gone",
          "in1, 10 -, 20 secondary Stream(10), 31 in1 Stream, 35 in1"},
@@ -190,7 +186,7 @@ TEST(SilenceRule, PlaysItsStories) {
         {"A show stays when a better stand-in is ready below it",
          "auto-play on, secondary standby, secondary gone, 10 in1 gone, 30 secondary sounds, 34 sender sounds, 50 "
          "sender gone",
-         "in1, 10 -, 20 music Playback(10), 34 sender Playback, 39 sender, 50 -, 52 music Playback(2), 60 secondary "
+         "in1, 10 -, 20 music Playback(10), 34 sender Playback, 39 sender, 50 -, 52 music Playback(42), 60 secondary "
          "Stream(10)"},
 
         // --- The operator is obeyed at once ---
@@ -200,14 +196,7 @@ TEST(SilenceRule, PlaysItsStories) {
         {"also when he chooses none", "main off, sender sounds", "sender"},
         {"also in a silence", "backup in2, in3 gone, 10 in1 gone, 17 main in3", "in1, 10 -, 28 in2 Backup(10)"},
         {"Silent covers leave it alone", "primary on, 10 primary silent, 15 main in2", "in1, 2 primary, 10 -, 16 in2"},
-        {"His stream has to prove itself",
-         "auto-play on, primary silent, 10 in1 gone, 30 primary on, 45 primary sounds",
-         "in1, 10 -, 20 music Playback(10), 50 primary"},
-        {"also when it connects late", "auto-play on, primary gone, 10 in1 gone, 15 primary on, 40 primary sounds",
-         "in1, 10 -, 20 music Playback(10), 48 primary"},
-        {"and when it was taken off the air before",
-         "music on, 10 music silent, 30 music sounds, 31 music off, 32 music on", "music, 10 -, 21 in1, 32 music"},
-        {"A silent one has T", "music silent, 20 music on", "in1, 20 -, 31 in1"},
+        {"His music has T when it is silent", "music silent, 20 music on", "in1, 20 -, 31 in1"},
         {"also above a stand-in", "secondary standby, music silent, 10 in1 gone, 30 music on",
          "in1, 10 -, 20 secondary Stream(10), 30 - Stream, 41 secondary Stream"},
         {"and then has to prove itself",
@@ -218,8 +207,8 @@ TEST(SilenceRule, PlaysItsStories) {
         {"so does another backup", "backup in2, 10 in1 gone, 30 backup in3",
          "in1, 10 -, 20 in2 Backup(10), 31 in3 Backup"},
         {"and a first one", "10 in1 gone, 30 backup in2", "in1, 10 -, 20 - Silence(10), 31 in2 Backup(21)"},
-        {"also below a show", "sender sounds, in1 gone, 30 sender gone, 50 backup in2",
-         "sender, 30 -, 32 - Silence(2), 51 in2 Backup(21)"},
+        {"also after a show", "sender sounds, in1 gone, 30 sender gone, 50 backup in2",
+         "sender, 30 -, 32 - Silence(32), 51 in2 Backup(51)"},
         {"He stops what stands in", "auto-play on, 10 in1 gone, 30 auto-play off",
          "in1, 10 -, 20 music Playback(10), 31 - Silence(21)"},
         {"or all of it", "auto-play on, 10 in1 gone, 30 T 0", "in1, 10 -, 20 music Playback(10), 31 -"},
@@ -229,7 +218,7 @@ TEST(SilenceRule, PlaysItsStories) {
         {"He ends the night's music and begins", "auto-play on, music on, in1 gone, 30 music off, 31 in1 sounds",
          "music, 30 -, 31 in1"},
         {"or does not, and music stands in", "auto-play on, music on, 10 in1 gone, 30 music off",
-         "music, 30 -, 41 music Playback(10)"},
+         "music, 30 -, 40 - Silence(10), 41 music Playback(11)"},
 
         // --- What others change takes nothing off the air that sounds ---
         {"Another input has to be heard first", "backup in2, in3 gone, 10 in1 gone, 30 script main in3, 50 in3 sounds",
@@ -243,8 +232,8 @@ TEST(SilenceRule, PlaysItsStories) {
         {"One more stand-in need not wait", "backup in2, 10 in1 gone, 30 script auto-play on, 50 in2 gone",
          "in1, 10 -, 20 in2 Backup(10), 50 - Backup, 60 music Playback(50)"},
         {"also if nobody watched until then",
-         "T 0, secondary standby, primary on, in1 gone, 10 primary gone, 30 script auto-play on, 30 script T 10, "
-         "50 secondary gone",
+         "T 0, secondary standby, primary on, in1 gone, 10 primary gone, 30 script auto-play on, 30 script T 10, 50 "
+         "secondary gone",
          "-, 2 primary, 10 secondary, 40 secondary Stream(10), 50 - Stream, 52 music Playback(22)"},
         {"Another backup is for the next time",
          "backup in2, 10 in1 gone, 30 script backup in3, 50 in1 sounds, 60 in1 gone",

@@ -199,7 +199,7 @@ private:
         if (std::exchange(isStandIn_, false)) set_[E::kMusic] = E::kOff;
         flowsIn_ = kFlowsAtStart;
         loadedStep_ = step_ + kStepsPerS * 3;
-        if (isFallenBack) engine_->rule.GoOn(GetSettings());
+        if (isFallenBack) engine_->rule.GoOn(GetSettings().silenceLimitS);
         return true;
     }
 
@@ -272,7 +272,7 @@ private:
     void Tick() {
         CSilenceRule::Facts facts;
         for (int source = 0; source < kSourceCount; ++source) {
-            (source <= kIn3 ? facts.rows[source] : facts.overlays[source - kIn3]) = engine_->meters[source].Get();
+            (source <= kIn3 ? facts.rows[source] : facts.layers[source - kIn3]) = engine_->meters[source].Get();
         }
         facts.air = engine_->air.Get();
         const CSilenceRule::Decision decision =

@@ -69,7 +69,7 @@ private:
     struct Heard {
         int forSteps = 0, silentSteps = 1000, allowedSteps = 0;
         int spanSteps = 0;  // with pauses below 1 s, since one above 2 s
-        int absentSteps = 1000;
+        int absentSteps = 1000, lastAbsenceSteps = 1000;
         bool isNew = false;  // was away before, and has been heard from its first sound on
     };
 
@@ -116,6 +116,7 @@ private:
             if (heard.silentSteps > 2 * kStepsPerS) heard.spanSteps = 0;
             heard.allowedSteps = IsAllowed(source) ? heard.allowedSteps + 1 : 0;
             if (heard.absentSteps >= 2 * kStepsPerS) heard.isNew = true;
+            if (heard.absentSteps > 0) heard.lastAbsenceSteps = heard.absentSteps;
             heard.absentSteps = station_.IsPresent(source) ? 0 : heard.absentSteps + 1;
         }
     }
@@ -168,7 +169,9 @@ private:
     // A show is heard from its first sound, the studio at once after it, and the alarm tells the truth.
     std::string JudgeProgramme() {
         const int main = station_.GetSetting(E::kMain);
-        const bool isShow = heard_[kSender].isNew && heard_[kSender].forSteps > 2;
+        // The rule sees within a second that a silent one has gone.
+        const bool isSurelyNew = heard_[kSender].isNew && heard_[kSender].lastAbsenceSteps > 3 * kStepsPerS;
+        const bool isShow = isSurelyNew && heard_[kSender].forSteps > 2;
         if (isShow && onAir_ != kSender) return "a show is not heard";
         bool isCovered = false, isHeard = false;
         for (const int source : {kSender, kPlayer, kPrimary, kSecondary}) {
@@ -182,7 +185,7 @@ private:
         const bool isMain = GetState() == CSilenceRule::kMain;
         const bool isStandIn = onAir_ >= 0 && !IsProgramme(onAir_) && station_.IsAirHeard();
         unnamedSteps_ = isStandIn && GetState() == CSilenceRule::kSilent ? unnamedSteps_ + 1 : 0;
-        if (unnamedSteps_ > kStepsPerS + 1) return "the state is Silence while something stands in";
+        if (unnamedSteps_ > 3 * kStepsPerS + 1) return "the state is Silence while something stands in";
         if (main <= kIn3 && !isHeard && settled > alarmSteps && isMain) return "no alarm";
         if (main > kIn3 || std::min(heard_[main].forSteps, settled) < Steps(E::kReturn) + kStepsPerS + 2) return "";
         if (!isMain) return "a false alarm";
