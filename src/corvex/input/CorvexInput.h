@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "corvex/BlockLimits.h"
 #include "corvex/CorvexNotices.h"
 #include "corvex/input/ChannelImbalanceAlarm.h"
 #include "corvex/input/InputConditioner.h"

@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "newframeworklib/params/NfLocks.h"
-#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/NfParameterTree.h"
 
 namespace {

@@ -6,7 +6,6 @@
 
 #include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameter.h"
-#include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/params/NfParameterTree.h"
 #include "nfcommonlib/text/StringHelpers.h"
 #include "platform/text/TextCodec.h"
