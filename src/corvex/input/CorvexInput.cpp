@@ -139,7 +139,7 @@ void CCorvexInput::Apply(const Values& values) {
     threshold_ = static_cast<int32_t>(kFullScale * DbToGain<double>(values.thresholdDb));
 }
 
-// Whether the operator changes a setting himself makes a difference for as long as something stands in.
+// The rule is told what the operator changes himself, and not a preset or script.
 void CCorvexInput::NfParameterCallback(CNfParameterCallback*, CNfParameter* parameter, int kind, void* script) {
     if (!parameter || (kind != NfKind::Changed && kind != NfKind::ClientChanged)) return;
     if (parameter == sourceList_) LogSource();

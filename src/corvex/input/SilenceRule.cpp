@@ -141,7 +141,7 @@ bool CSilenceRule::HasProgrammeReturned() const {
 
 // --- What is on the air ---
 
-// For the rows it waits until it is called. For the primary stream it steps in by itself.
+// A standby stream covers the rows only when the rule has called it. For the primary stream it steps in by itself.
 bool CSilenceRule::IsCalled() const {
     return state_ == kStream || (settings_.isPrimaryOn && (state_ == kMain || state_ == kSilent));
 }
@@ -227,6 +227,7 @@ CSilenceRule::Call CSilenceRule::CallStream() const {
     if (lacksPrimary || (state_ != kMain && state_ != kBackup)) return kHurry;
     const double silentS = airSilentS_ + kSwitchS, limitS = settings_.silenceLimitS;
     if (limitS > 0 && silentS + kHurryS >= limitS) return kHurry;
-    // In the second nearest to half the time: a stream that fills its buffer at once needs up to 3 s of the shortest.
+    // In the second nearest to half the time, since a stream that fills its buffer at once needs up to 3 s, and the
+    // shortest time is 5 s.
     return (limitS > 0 && 2 * silentS + 1 >= limitS) || facts_.isPrimaryInTrouble ? kGetReady : kNoCall;
 }

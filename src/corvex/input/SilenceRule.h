@@ -27,7 +27,7 @@ public:
         bool mayStartMusic = false;
         bool isPrimaryOn = false, isSecondaryOn = false;
         bool isStandby = false;  // the secondary stream connects only when it is called
-        bool isMusicOn = false;  // by its own switch
+        bool isMusicOn = false;  // on purpose, not as a stand-in
     };
     // What the operator himself has changed since the last second.
     struct Hands {
@@ -36,7 +36,7 @@ public:
     };
     struct Facts {
         std::array<SourceSound, kInputRowCount> rows;
-        std::array<SourceSound, kInputLayerCount> layers;  // the overlays; the lowest is left to the rule
+        std::array<SourceSound, kInputLayerCount> layers;  // the overlays; kRowLayer is not read
         SourceSound air;
         bool isPrimaryInTrouble = false;
     };
@@ -81,7 +81,7 @@ private:
     bool MustProve(InputLayer layer) const;
     Call CallStream() const;
 
-    // Those in force.
+    // Of this second.
     Settings settings_;
     Facts facts_;
 
