@@ -24,7 +24,6 @@
 #include "nfprocbase/start/HomePlace.h"
 #include "nfprocbase/start/StartSteps.h"
 #include "nfprocbase/time/NfProcBaseTimeDate.h"
-#include "platform/system/Process.h"
 #include "platform/system/ServiceLink.h"
 #include "platform/text/Console.h"
 #include "platform/threads/Thread.h"

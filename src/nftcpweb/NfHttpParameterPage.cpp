@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <memory>
 
-#include "newframeworklib/params/NfLocks.h"
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"

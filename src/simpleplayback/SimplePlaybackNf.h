@@ -9,7 +9,6 @@
 #include "glisseo/mixing/ChannelRows.h"
 #include "newframeworklib/params/NfParameterCallback.h"
 #include "nfcommonlib/audio/DitheredVolumeControl.h"
-#include "nfcommonlib/text/StringAbbr.h"
 #include "nftcpweb/NfHttpRequest.h"
 #include "quayserve/QuayserveCallback.h"
 #include "simpleplayback/SimplePlayback.h"
