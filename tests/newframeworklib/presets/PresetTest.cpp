@@ -5,7 +5,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "newframeworklib/TestTools.h"
 #include "newframeworklib/presets/NfPresetFileManager.h"
 #include "newframeworklib/presets/NfPresetProtection.h"
 #include "newframeworklib/tree/NfBuilder.h"
