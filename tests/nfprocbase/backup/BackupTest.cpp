@@ -14,7 +14,6 @@
 #include "nfprocbase/backup/NfPbRemoteBackup.h"
 #include "nfprocbase/backup/NfPbUserSaveConfig.h"
 
-using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
