@@ -31,8 +31,8 @@ public:
     void JoinPlayback(CPlaybackOverlay& playback);
     void JoinStreams(CStreamOverlay& primary, CStreamOverlay& secondary);
 
-    // With the settings loaded, before the first block. When something stood in for the programme as the engine ended,
-    // by whatever cause, nobody waits for the set time again.
+    // With the settings loaded, before the first block. When something stood in for the programme as they were saved,
+    // nobody waits for the set time again.
     void Start();
 
     CNfParameter* GetStatusItem() const { return onAirStatus_; }
