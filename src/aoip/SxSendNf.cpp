@@ -8,6 +8,7 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/threads/DebugPrintf.h"
+#include "platform/text/TextCodec.h"
 
 namespace aoip {
 
@@ -137,7 +138,7 @@ CSxSendChannelNf* CSxSendNf::GetChannel(int index) const {
 
 std::string CSxSendNf::GetHostname() const {
     const CNfParameter* const own = clockPage_.GetHostnameParameter();
-    const std::string name = own ? own->GetValueText() : "";
+    const std::string name = own ? platform::TextAsTyped(own->GetValueText()) : "";
     return name.empty() ? settings_.tree->GetProductInfo().hostName : name;
 }
 

@@ -76,7 +76,7 @@ bool CDesktop::SetClipboardText(const std::string& text) {
 std::optional<std::string> CDesktop::GetClipboardText() const {
     const std::optional<std::string> utf8 = ReadClipboard();
     if (!utf8) return {};
-    return WithLineEnds(TextFromUtf8(*utf8), "\r\n");
+    return WithLineEnds(TextFromName(*utf8), "\r\n");
 }
 
 void CDesktop::Flush() {
@@ -101,7 +101,11 @@ void CDesktop::QueueKeyDown(WindowId window, const KeyRecord& key, unsigned modi
 }
 
 void CDesktop::QueueText(WindowId window, const std::string& utf8) {
-    for (const char character : TextFromUtf8(utf8)) Queue(window, {.kind = Kind::Character, .character = character});
+    const std::string text = TextFromName(utf8);
+    for (size_t position = 0; position < text.size();) {
+        const auto character = static_cast<int>(NextCharacter(text, position));
+        Queue(window, {.kind = Kind::Character, .character = character});
+    }
 }
 
 void CDesktop::QueueForAll(Kind kind) {
@@ -172,8 +176,7 @@ bool CDesktop::IsOfOtherFinger(const DesktopEvent& event) const {
 
 // A key that is pressed with Alt or Ctrl types nothing, although some desktops send its character all the same.
 bool CDesktop::IsOfShortcut(const DesktopEvent& event) const {
-    return event.kind == Kind::Character && static_cast<unsigned char>(event.character) >= ' ' &&
-           (GetModifiers() & (kAltBit | kControlBit)) != 0;
+    return event.kind == Kind::Character && event.character >= ' ' && (GetModifiers() & (kAltBit | kControlBit)) != 0;
 }
 
 // Keeps the state of focus, keys and pointer in step with the events, so that handlers see it as it was at theirs.

@@ -41,7 +41,7 @@ struct DesktopEvent {
     int wheelDelta = 0;  // in 1/120 notch, positive away from the user
     KeyRecord key;
     unsigned modifiers = 0;  // ModifierBit, of key events
-    char character = 0;      // Windows-1252, control characters included
+    int character = 0;       // Unicode, control characters included
 
     bool IsPointerInput() const { return kind <= Kind::Wheel; }
     bool IsButton() const { return kind == Kind::PointerDown || kind == Kind::PointerUp; }

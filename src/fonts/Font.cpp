@@ -55,14 +55,15 @@ std::vector<uint8_t> CoverageOf(const FT_Bitmap& bitmap) {
 
 }  // namespace
 
-// A font file, opened and set to the size of a request. Used under the library's lock.
+// The first font file that has the character, opened and set to the size of a request. Used under the library's lock.
 class Font::Face {
 public:
-    explicit Face(const FontRequest& request) : request_(request) {
+    explicit Face(const FontRequest& request, char32_t character = ' ') : request_(request) {
         for (const FontFile& file : FontFilesFor(request)) {
             embolden_ = file.needsEmboldening;
             if (FT_New_Face(FontLibrary::Get().freeType, file.path.c_str(), 0, &face_) != 0) continue;
-            if (FT_IS_SCALABLE(face_) ? SetOutlineSize() : SetBitmapSize()) return;
+            const bool hasCharacter = FT_Get_Char_Index(face_, character) != 0;
+            if (hasCharacter && (FT_IS_SCALABLE(face_) ? SetOutlineSize() : SetBitmapSize())) return;
             FT_Done_Face(face_);
         }
         face_ = nullptr;
@@ -155,8 +156,10 @@ const Glyph& Font::GetForeignGlyph(char32_t character, int subpixels) const {
     const size_t phase = static_cast<size_t>(subpixels) * kPhases / kSubpixels;
     const std::lock_guard lock(FontLibrary::Get().mutex);
     const auto [entry, isNew] = foreign_.try_emplace({character, phase});
-    if (isNew) entry->second = OpenFace().Render(character, static_cast<int>(phase * kSubpixels / kPhases));
-    return entry->second;
+    if (!isNew) return entry->second;
+    const Face own(request_, character);
+    return entry->second =
+               (own.IsOpen() ? own : OpenFace()).Render(character, static_cast<int>(phase * kSubpixels / kPhases));
 }
 
 }  // namespace platform

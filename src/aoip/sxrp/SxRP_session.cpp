@@ -113,7 +113,7 @@ std::string CSxRP_session::TakeOutput() {
     EchoOutput();
     echoedBytes_ = 0;
     const std::string text = AddCarriageReturns(std::exchange(client_.output, {}));
-    return speaksUtf8_ ? platform::Utf8FromText(text) : text;
+    return speaksUtf8_ ? platform::Utf8FromText(text) : platform::TextAsTyped(text);
 }
 
 // --- The session itself ---

@@ -16,6 +16,7 @@
 #include "nfcommonlib/threads/SimpleMutex.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "platform/files/File.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -26,6 +27,11 @@ std::string PlainName(const std::string& typed) {
     std::string name = TrimmedCopy(typed);
     SetPresetNameModifiedMark(name, false);
     return TrimmedCopy(name);
+}
+
+// Letters that Windows-1252 lacks would take five characters each.
+std::string PlainFileName(const std::string& name) {
+    return MakeSafeFileName(platform::TextAsTyped(name));
 }
 
 }  // namespace
@@ -49,7 +55,7 @@ void CNfPresetFileManager::SetUpFolder() {
 // --- Names and files -------------------------------------------------------------------------------------------------
 
 std::string CNfPresetFileManager::FileNameOf(const std::string& name) const {
-    std::string safeName = MakeSafeFileName(name);
+    std::string safeName = PlainFileName(name);
     if (safeName.empty() || safeName == "." || safeName == ".." || safeName.size() > kMaxNameBytes) return {};
     const std::vector<CNfPresetEntry> entries = GetEntries();
     const auto isTaken = [&](const CNfPresetEntry& entry) { return EqualNoCase(entry.fileName, safeName); };
@@ -114,7 +120,7 @@ bool CNfPresetFileManager::ReadEntry(const std::string& fileName, CNfPresetEntry
 // A copy of a preset's file holds that preset's name. The file that is called after the name keeps it, else the first.
 void CNfPresetFileManager::NameCopies(std::vector<CNfPresetEntry>& entries) const {
     std::ranges::sort(entries, {}, [](const CNfPresetEntry& entry) {
-        return std::tuple(!EqualNoCase(entry.fileName, MakeSafeFileName(entry.name)),
+        return std::tuple(!EqualNoCase(entry.fileName, PlainFileName(entry.name)),
                           !EqualNoCase(entry.fileName, entry.name),  // as a factory preset's file is
                           entry.fileName);
     });

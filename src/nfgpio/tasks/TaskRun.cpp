@@ -157,7 +157,7 @@ Fault CTaskRun::Wait(std::string_view arguments) {
 }
 
 Fault CTaskRun::Log(std::string_view text) {
-    with_.log.Log(kLogInfo, "%s", platform::TextAsTyped(text).c_str());
+    with_.log.Log(kLogInfo, "%s", std::string(text).c_str());
     return {};
 }
 

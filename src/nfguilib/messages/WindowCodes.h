@@ -50,7 +50,7 @@ enum WindowCode : int {
     GM_DEVICECHANGE = 36,
     GM_KEYUP = 37,        // value: Key; data: KeyRecord
     GM_KEYDOWN = 38,      // the same
-    GM_CHAR = 39,         // value: Windows-1252, 1 to 255
+    GM_CHAR = 39,         // value: Unicode
     GM_POSTED = 41,       // value: the poster's first; data: intptr_t, the second
     GM_SETTEXTSIZE = 43,  // value: pixels
     GM_SETTYPEFACE = 44,  // data: CTypeFace

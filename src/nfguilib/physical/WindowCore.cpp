@@ -223,7 +223,7 @@ bool CWindowCore::HandleEvent(const DesktopEvent& event) {
             break;
         case Kind::Character:
             if (!OpenMenu::TakesCharacter(event.character) && input.blockCount == 0)
-                Notify(GM_CHAR, static_cast<unsigned char>(event.character), &event.key);
+                Notify(GM_CHAR, event.character, &event.key);
             break;
         case Kind::Activated:
             Notify(GM_ACTIVATE, 1);

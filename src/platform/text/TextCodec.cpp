@@ -182,6 +182,12 @@ std::string TextFromName(std::string_view nativeName) {
     return out;
 }
 
+std::string TextOfKey(int character) {
+    std::string utf8;
+    AppendUtf8(utf8, static_cast<char32_t>(character));
+    return TextFromName(utf8);
+}
+
 std::string TextFromOutside(std::string_view bytes) {
     return IsValidUtf8(bytes) && !IsLikelyWindows1252(bytes) ? TextFromName(bytes) : std::string(bytes);
 }

@@ -144,7 +144,8 @@ void CFtpSession::User(const std::string& name) {
 void CFtpSession::Pass(const std::string& password) {
     if (dialogue_.user) return dialogue_.Reply(kAlreadyLoggedIn);
     if (dialogue_.userName.empty()) return dialogue_.Reply("503 Bad sequence of commands. Send USER first.");
-    const CFtpUser* const user = dialogue_.service.settings.users.CheckPassword(dialogue_.userName, password);
+    const CFtpUser* const user =
+        dialogue_.service.settings.users.CheckPassword(dialogue_.userName, platform::TextAsTyped(password));
     if (!user) {
         dialogue_.service.ReportWrongPassword(dialogue_.control.GetSocket().GetPeerAddress().ip);
         isOver_ =

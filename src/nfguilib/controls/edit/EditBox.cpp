@@ -9,6 +9,7 @@
 #include "nfguilib/controls/edit/EditPointer.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/physical/PhysicalWindow.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -248,7 +249,7 @@ void CEditBox::OnKey(const WindowMessage& message) {
     int isHandled = 0;
     if (keyCallback_ && keyCallback_->Send({message.code, key, message.data, this, kFromOutside, &isHandled})) return;
     if (isHandled || !IsCreated() || message.code == GM_KEYUP) return;
-    if (message.code == GM_CHAR) return TypeText(std::string(1, static_cast<char>(key)));
+    if (message.code == GM_CHAR) return TypeText(platform::TextOfKey(key));
     inner_->OnKeyDown(key, GetModifierKeys());
     ShowChanges();
 }

@@ -4,6 +4,7 @@
 
 #include "nfguilib/controls/edit/EditBoxParams.h"
 #include "nfguilib/messages/GuiSession.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -146,11 +147,14 @@ void CEditBoxInternal::OnKeyDown(int key, unsigned modifiers) {
 }
 
 void CEditBoxInternal::TypeText(std::string_view text) {
-    for (const char character : text) TypeCharacter(character);
+    for (size_t start = 0, end = 0; end < text.size(); start = end) {
+        (void)platform::NextCharacter(text, end);
+        TypeCharacter(text.substr(start, end - start));
+    }
 }
 
-void CEditBoxInternal::TypeCharacter(char character) {
-    switch (character) {
+void CEditBoxInternal::TypeCharacter(std::string_view character) {
+    switch (character.front()) {
         case '\b':
             return DeleteTo(editor_.FindPreviousCharacter());
         case '\n':
@@ -167,7 +171,7 @@ void CEditBoxInternal::TypeCharacter(char character) {
         case WithControl('Z'):
             return Undo();
         default:
-            if (IsPrintable(character)) Insert({&character, 1}, CTextEditor::Run::Typing);
+            if (IsPrintable(character.front())) Insert(character, CTextEditor::Run::Typing);
             return;
     }
 }
@@ -184,7 +188,7 @@ bool CEditBoxInternal::CanCopy() const {
 
 void CEditBoxInternal::Insert(std::string_view text, CTextEditor::Run run) {
     editor_.SetMaxLength(params_.maxLength);
-    Edit([&] { editor_.Insert(text, run); });
+    Edit([&] { editor_.Insert(params_.password ? platform::TextAsTyped(text) : std::string(text), run); });
 }
 
 void CEditBoxInternal::DeleteTo(int position) {

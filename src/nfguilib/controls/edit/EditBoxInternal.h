@@ -59,7 +59,7 @@ private:
         FollowCaret();
     }
 
-    void TypeCharacter(char character);
+    void TypeCharacter(std::string_view character);
     void Insert(std::string_view text, CTextEditor::Run run);
     void DeleteTo(int position);
     enum class Step { Left, Right, WordLeft, WordRight };

@@ -10,6 +10,7 @@
 #include "nfguilib/layout/SplitRect.h"
 #include "nfguilib/messages/GuiSession.h"
 #include "nfguilib/skins/SkinBase.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -247,7 +248,7 @@ bool CSxChPicker::OnWindowMessage(const WindowMessage& message) {
         GetList().Send(message);
     } else if (message.code == GM_CHAR && value > ' ' && !GetSearchBox().HasFocus()) {
         GetSearchBox().MoveCaretToTextEnd();
-        GetSearchBox().TypeText(std::string(1, static_cast<char>(value)));
+        GetSearchBox().TypeText(platform::TextOfKey(value));
     } else if (message.code == GM_FOCUSCHANGED && picker_.touchMode) {
         GetPhysicalWindow().PostTask([this] { FollowSearchFocus(); });
     }

@@ -81,8 +81,8 @@ void CNfMenuSave::OnEnter() {
 }
 
 const char* CNfMenuSave::Save() {
-    if (TrimmedCopy(editedName_).empty()) return "Please enter a name for the preset";
-    const std::string name = MakeSafeFileName(editedName_);
+    const std::string name = TrimmedCopy(editedName_);
+    if (name.empty()) return "Please enter a name for the preset";
     const std::optional<CNfPresetEntry> existing = FindPresetEntry(core_, name);
     if (existing && existing->isFactory) return "Cannot overwrite factory preset";
     outcome_.AwaitSaved(core_, name, TellOutcome("Preset \"" + name + "\" saved!"));

@@ -85,12 +85,12 @@ TEST_F(EditBox, KeysMoveSelectAndDelete) {
 
 TEST_F(EditBox, TakesCharactersBeyondAsciiFromKeysAndClipboard) {
     Create("");
-    Type("ö€");
-    desktop.clipboardUtf8 = "€ö";
+    Type("ö€ř");
+    desktop.clipboardUtf8 = "ń€ö";
     HitKey('V', kControlBit);
-    EXPECT_EQ(box->GetText(), "\xF6\x80\x80\xF6");
+    EXPECT_EQ(box->GetText(), platform::TextFromName("ö€řń€ö"));
     box->CopyAll();
-    EXPECT_EQ(desktop.clipboardUtf8, "ö€€ö");
+    EXPECT_EQ(desktop.clipboardUtf8, "ö€řń€ö");
 }
 
 // One that Windows-1252 lacks has several bytes.
