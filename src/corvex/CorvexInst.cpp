@@ -52,6 +52,9 @@ void CCorvexInst::DeclareInputOutput(CNfBuilder& tree, const Setup& setup) {
     AddPresets(tree, kInputOutputPresets, setup.homeFolder);
     automation_.OfferPresets(tree.GetContext());
     CNfTableDeclarer(tree, nullptr).Declare(NfPresetName("Reference Settings"));
+    CNfParameter* const presetName = tree.FindParameterInCurrentCore("presetname");
+    presetName->confirmMode = kNfConfirmAlways;
+    presetName->confirmText = "Output level, pre-emphasis,\npower limit, inputs and\nstreams are replaced.";
     audioSets_.Create(tree, sampleRate_, setup.hasNetworkInputs);
     input_.Declare(tree, sampleRate_, setup.hasConsole);
     silenceLimit_ = tree.FindParameterInCurrentCore("input_silence_time");

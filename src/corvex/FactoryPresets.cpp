@@ -6,12 +6,12 @@
 #include "newframeworklib/tree/NfBuilder.h"
 #include "platform/files/File.h"
 
-std::span<const platform::EmbeddedFile> GetFactoryInputOutputPresets();
 std::span<const platform::EmbeddedFile> GetFactoryProcessingPresets();
 std::span<const platform::EmbeddedFile> GetFactorySpeakerPresets();
 
+// None comes with the program: it would take the place of what the transmitter is lined up to.
 const PresetKind kInputOutputPresets = {"Input/Output Preset|I/O Preset", "io_preset", "Corvex_io_preset",
-                                        "io_presets/", GetFactoryInputOutputPresets};
+                                        "io_presets/", [] { return std::span<const platform::EmbeddedFile>(); }};
 const PresetKind kProcessingPresets = {"Processing Preset|Preset", "proc_preset", "Corvex_proc_preset", "presets/",
                                        GetFactoryProcessingPresets};
 const PresetKind kSpeakerPresets = {"Speaker Preset", "speaker_preset", "Speakercomp_preset", "speaker_presets/",

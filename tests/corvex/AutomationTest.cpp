@@ -21,13 +21,14 @@ protected:
 };
 
 TEST_F(Automation, DeadStudioRaisesTheTallyAndDaypartsLeaveTheMusicOnTheAir) {
-    ASSERT_TRUE(platform::MakeFolders("d:/music_library/Jazz"));
+    ASSERT_TRUE(platform::MakeFolders("d:/music_library/Jazz") && platform::MakeFolders("io_presets"));
     WriteFlac("d:/music_library/Jazz/song.flac", std::vector<int32_t>(44100, 8000), 1, 16, 44100);
     ASSERT_TRUE(platform::WriteWholeFile("simulated_audio.ini", "[Simulated Audio]\n"));
+    ASSERT_TRUE(platform::WriteWholeFile("io_presets/Plain.amx", "[Corvex_io_preset]\n"));
     ASSERT_TRUE(platform::WriteWholeFile(name_ + " - Processing.ini",
                                          "[CVX: io]\ninput_auto_internal=1\ninput_silence_time=1\nlocal_input_mode=2\n"
                                          "[CVX: Sched]\nevt_A_enable=1\nevent_A_action_sel=gpi_CVX_io_preset\n"
-                                         "event_A_state=Reference Settings\n"
+                                         "event_A_state=Plain\n"
                                          "evt_B_enable=1\nevent_B_action_sel=pb_enabled\nevent_B_state=on\n"
                                          "evt_C_enable=1\nevent_C_action_sel=pb_enabled\nevent_C_state=off\n"
                                          "[CVX: GPI]\ngpo_a_src=corvex_i/o_silence\n"));

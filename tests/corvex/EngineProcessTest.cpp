@@ -334,7 +334,7 @@ TEST_F(EngineProcess, EachKindOfPresetIsSavedRemotelyAndLeavesTheOtherAlone) {
         return GetPage(engine, "/parameter/CVX/io/pilot_level?get") + " " +
                GetPage(engine, "/parameter/CVX/proc/mbagc_ratio?get");
     };
-    EXPECT_EQ(load("io", "Reference%20Settings"), "9.0 70");
+    GetPage(engine, "/parameter/CVX/io/pilot_level=9");
     EXPECT_EQ(load("io", "Mine"), "8.5 70");
     EXPECT_EQ(load("proc", "Reference%20Settings"), "8.5 50");
     EXPECT_EQ(load("proc", "Mine"), "8.5 70");

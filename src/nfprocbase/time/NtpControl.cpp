@@ -20,6 +20,8 @@ CNfParameter& CNtpControl::DeclareSwitch(CNfBuilder& tree) {
     auto toggle = NfMakeParameter(
         {.key = "pbtime_ntp_enable", .title = "NTP Synchronization|NTP Sync|NTP", .control = nftoggle}, this);
     toggle->userMask = 0;
+    toggle->confirmMode = kNfConfirmOff;  // also stops a service that ran before it was ever switched on here
+    toggle->confirmText = "The computer's time service ends, and its clock begins to drift.";
     switch_ = tree.AddParameter(std::move(toggle));
     return *switch_;
 }

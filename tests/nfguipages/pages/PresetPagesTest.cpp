@@ -72,6 +72,20 @@ TEST_F(PresetPages, LoadChangeCompareAndRecall) {
     EXPECT_EQ(tree["loudness"].GetValue(), 30);
 }
 
+TEST_F(PresetPages, PresetsThatHoldMoreThanASoundAskFirst) {
+    tree["presetname"].confirmMode = kNfConfirmAlways;
+    Open(Describe(PageKind::Load));
+    Click(RowOf("Jazz"));
+    for (const bool agree : {false, true}) {
+        AnswerBox(agree);
+        ClickOn("load_preset");
+        EXPECT_EQ(tree["loudness"].GetValue(), agree ? 30 : 50);
+    }
+    AnswerBox(false);
+    ClickOn("recall_preset");
+    EXPECT_EQ(tree["loudness"].GetValue(), 30);
+}
+
 TEST_F(PresetPages, TheListFollowsTheFilterAndOnlyOwnPresetsAreDeleted) {
     Open(Describe(PageKind::Load));
     Click(RowOf("Rock"));

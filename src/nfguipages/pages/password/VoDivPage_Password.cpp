@@ -42,6 +42,7 @@ void CVoDivPage_PasswordState::Init(CVoDivPageBuilder& page, const std::string& 
     entered_->maxTextLength = repeated_->maxTextLength = static_cast<int32_t>(password_.maxTextLength);
     set_ = MakeParameter("set_password", "Set", nfcommand, nfnodata);
     set_->AddAutoGrayCondition(NfGray::NotEqual, mismatch_.get(), 0);
+    set_->confirmText = "Without one, nobody gets in from another computer.";
 
     for (CNfParameter* const parameter : {current_.get(), entered_.get(), repeated_.get(), set_.get()}) {
         parameter->Finalize();
@@ -65,6 +66,7 @@ void CVoDivPage_PasswordState::UpdateSetButton() {
     }
     const bool wouldChangeNothing = entered.empty() && password_.GetValueText().empty();
     mismatch_->SetValue(&watch_, !agree || wouldChangeNothing);
+    set_->confirmMode = entered.empty() ? kNfConfirmAlways : 0;
     set_->SetTitle(&watch_, title);
 }
 

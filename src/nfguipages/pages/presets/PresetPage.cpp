@@ -189,9 +189,14 @@ bool CPresetPage::IsProtected() const {
 }
 
 void CPresetPage::LoadPreset(const std::string& name) {
+    if (!ConfirmReplacing()) return;
     const std::optional<CNfPresetEntry> entry = FindPresetEntry(*GetCore(), name);
     GetCore()->LoadPreset(name);
     if (entry && entry->accessDenied) Tell("load_preset", kNfPresetDenied);
+}
+
+void CPresetPage::RecallBackup() {
+    if (ConfirmReplacing()) GetCore()->RecallBackup();
 }
 
 void CPresetPage::SavePreset(const std::string& name, bool asksForNewName) {
@@ -226,6 +231,13 @@ void CPresetPage::DeletePreset(const std::string& name) {
 bool CPresetPage::Ask(const std::string& text, const char* caption, unsigned flags) {
     const Watched self(this);
     return GlMessageBox(text, caption, kBoxYesNo | flags, GetManager().GetPhysicalWindow()) == kResultYes && self;
+}
+
+// A sound is compared at a click; presets that hold more have a question at their name.
+bool CPresetPage::ConfirmReplacing() {
+    const CNfParameter& name = GetNameParameter();
+    if (name.confirmMode != kNfConfirmAlways) return true;
+    return Ask(name.confirmText + "\n\nAre you sure?", "Confirmation Required", kBoxWarning);
 }
 
 void CPresetPage::Warn(const std::string& text, const char* caption) {

@@ -57,8 +57,9 @@ protected:
     std::string GetSelectedPresetName() const;  // empty without a selection
     bool IsProtected() const;
 
-    void LoadPreset(const std::string& name);
     // They may open a box, after which the page can be gone.
+    void LoadPreset(const std::string& name);
+    void RecallBackup();
     void SavePreset(const std::string& name, bool asksForNewName);
     void DeletePreset(const std::string& name);
     void Warn(const std::string& text, const char* caption);
@@ -67,6 +68,7 @@ protected:
 private:
     bool HasPresets() const { return GetCore() && GetCore()->HasPresets(); }
     bool Ask(const std::string& text, const char* caption, unsigned flags);
+    bool ConfirmReplacing();
     void OnNameNotice(int kind);
     CPresetOutcome::Handler TellOutcome(const char* controlName, std::string doneText);
 

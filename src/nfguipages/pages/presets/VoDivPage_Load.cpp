@@ -190,7 +190,7 @@ void CVoDivPage_Load::OnNamedNotify(const std::string& name, CControlNotify& not
     if (name == "preset_description") return ShowPresetDescription();
     if (name == "diff_preset") return DiffWithBackup();
     if (name == "load_from") return LoadPresetFromFile();
-    if (name == "recall_preset") return GetCore()->RecallBackup();
+    if (name == "recall_preset") return RecallBackup();
     if (name == "delete_preset") return DeletePreset(GetSelectedPresetName());
 }
 

@@ -97,7 +97,7 @@ void CVoDivPage_Presets::OnNamedNotify(const std::string& name, CControlNotify& 
     if (notify.kind != CN_CLICKED && notify.kind != CN_ITEMDBLCLICK) return;
     if (name == "load_preset" || name == "preset_list") return LoadPreset(GetEnteredPresetName());
     if (name == "diff_preset") return GetCore()->ShowDiff();
-    if (name == "recall_preset") return GetCore()->RecallBackup();
+    if (name == "recall_preset") return RecallBackup();
     if (name == "save_preset") return SavePreset(GetEnteredPresetName(), true);
     if (name == "delete_preset") return DeletePreset(GetEnteredPresetName());
 }

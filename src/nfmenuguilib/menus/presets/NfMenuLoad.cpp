@@ -2,6 +2,7 @@
 
 #include "newframeworklib/params/NfParameter.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "nfmenuguilib/tree/NfMenu.h"
 
 namespace nfgui {
@@ -37,6 +38,36 @@ private:
     const MakeRow makeRow_;
 };
 
+// An action for a sound, and a question where presets hold more.
+class CNfMenuLoad::CLoadRow : public CNfMenuFolder {
+public:
+    CLoadRow(CNfMenuLoad& menu, CNfMenuRow::Describe describe, std::function<void()> load)
+        : CNfMenuFolder(MakeTitle("Load Preset|Load")),
+          menu_(menu),
+          describe_(std::move(describe)),
+          load_(std::move(load)) {}
+
+    bool IsSubMenu() override { return menu_.core_.presetName->confirmMode == kNfConfirmAlways; }
+    void Paint() override { PaintLine(describe_(IsFocused())); }
+    void OnRight() override { load_(); }
+    void OnPress() override { load_(); }
+
+    void OnEnter() override {
+        for (const std::string& line : SplitString(menu_.core_.presetName->confirmText, '\n'))
+            AddLabel(SingleText(line));
+        const auto leave = [this] { GetOwnerMenu()->GoBack(*this); };
+        AddQuestion(MenuLineKind::Action, leave, [this, leave] {
+            load_();
+            leave();
+        });
+    }
+
+private:
+    CNfMenuLoad& menu_;
+    const CNfMenuRow::Describe describe_;
+    const std::function<void()> load_;
+};
+
 class CNfMenuLoad::CDeleteQuestion : public CNfMenuFolder {
 public:
     CDeleteQuestion(CNfMenuLoad& menu, const CNfPresetEntry& preset)
@@ -69,8 +100,9 @@ void CNfMenuLoad::OnEnter() {
     AddLabels({"", "Current Preset:|Current:|Cur:"});
     Add<CNfMenuRow>([name](bool) { return DescribeName(name->GetValueText(), false); });
     AddLabels({"", "Backup Preset:|Backup:|Bkp:"});
-    Add<CNfMenuRow>([name](bool isFocused) { return DescribeName(name->GetStoredValueText(), isFocused); },
-                    [this] { core_.RecallBackup(); });
+    Add<CLoadRow>(
+        *this, [name](bool isFocused) { return DescribeName(name->GetStoredValueText(), isFocused); },
+        [this] { core_.RecallBackup(); });
     AddLabel();
     if (core_.tagFilter) AddChild(host_.MakeItem(*core_.tagFilter));
     Add<CPresetList>("Load a Preset|Load", "Preset to Load|Load", *this, &CNfMenuLoad::MakeLoadRow);
@@ -83,7 +115,7 @@ std::unique_ptr<CNfMenuBase> CNfMenuLoad::MakeLoadRow(const CNfPresetEntry& pres
         if (!preset.isFactory) line.customColours = TextColourPair{.text = GetUserPresetColour(preset)};
         return line;
     };
-    return std::make_unique<CNfMenuRow>(describe, [this, name = preset.name] { core_.LoadPreset(name); });
+    return std::make_unique<CLoadRow>(*this, describe, [this, name = preset.name] { core_.LoadPreset(name); });
 }
 
 std::unique_ptr<CNfMenuBase> CNfMenuLoad::MakeDeleteRow(const CNfPresetEntry& preset) {

@@ -17,6 +17,7 @@ public:
 
 private:
     class CPresetList;
+    class CLoadRow;
     class CDeleteQuestion;
 
     std::unique_ptr<CNfMenuBase> MakeLoadRow(const CNfPresetEntry& preset);
