@@ -172,7 +172,8 @@ void CSimplePlayback::Scan() {
     // The station may be silent until its music is there. A large disk has its rest.
     const PlaybackFolder* const folder = library_.GetCurrent();
     const bool hasSongs = folder && !folder->songs.paths.empty();
-    scanPauseMs_ = hasSongs ? std::max(kRescanMs, 1000 * scanMs) : std::clamp(20 * scanMs, kSoonestRescanMs, kRescanMs);
+    scanPauseMs_ =
+        hasSongs ? std::max(kRescanMs, 10000 * scanMs) : std::clamp(20 * scanMs, kSoonestRescanMs, kRescanMs);
     TellFolders();
     if (mode_ == PlaybackMode::RandomizeFolder) library_.PickRandom();
 }

@@ -67,6 +67,13 @@ TEST_F(Contacts, AfterARestartTheFirstReadingActsWhicheverItIs) {
     }
 }
 
+TEST_F(Contacts, ALatchBeginsAtAWhateverItsContactSays) {
+    EXPECT_EQ(Work("1"), ",") << "a button that is HI at rest";
+    Engine().Set("gpi_A_action_sel=gpi_CVX_proc_preset;gpi_A_state0=Day;gpi_A_state1=Night;gpi_A_latch=1;gpi_enable=1");
+    EXPECT_EQ(Engine().Step(), "Day");
+    EXPECT_EQ(Work("01"), "Night,,");
+}
+
 TEST_F(Contacts, ChoicesFollowTheirNamesAndNeverSlipToANeighbour) {
     const auto readPresets = [this] {
         Engine().presets->Refresh();

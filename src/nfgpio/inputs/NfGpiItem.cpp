@@ -71,7 +71,12 @@ void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parame
     isStatusStale_ = true;
     worker_->Wake();
     if (parameter == invert_) worker_->Post([this] { EvaluateInput(); });
-    if (parameter == latch_) worker_->Post([this] { UpdateStateTitles(); });
+    if (parameter == latch_) {
+        worker_->Post([this] {
+            EvaluateInput();
+            UpdateStateTitles();
+        });
+    }
 }
 
 // --- States ---

@@ -204,8 +204,11 @@ NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const s
     if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter) ||
         !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))
         return kNfTcpNotDone;
+    // "On" is told also to a switch that is on, as by a script: music that stands in becomes the programme then.
+    const bool isOn = parameter->controlType == nftoggle && parameter->GetValue() != 0;
+    const int setFlags = NF_CLIENT | (isOn ? NF_FORCE : 0);
     const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
-                                   : parameter->SetValueText(&updates_, text, NF_CLIENT);
+                                   : parameter->SetValueText(&updates_, text, setFlags);
     if (hasChanged) updates_.SendValue(*parameter);  // the client has not set its own copy
     return kNfTcpDone;
 }
@@ -270,7 +273,11 @@ void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     core.GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
-        parameter->SetFromFile(&core, parameter->GetValueText(), NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+        if (parameter->Has(NfFlag::NoSave)) {  // music that stands in is on, but nobody has said so
+            parameter->CopyToStored();
+        } else {
+            parameter->SetFromFile(&core, parameter->GetValueText(), NF_KEEP_OLD | NF_CLEAR_MODIFIED);
+        }
     }
     if (isCut && core.presetName) core.presetName->SetValueText(&core, core.GetMarkedName());
     core.Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
