@@ -3,6 +3,7 @@
 # slider and shows the composite's status before and after: "OK", or the counts of late blocks and dropouts.
 #     crowd.sh ENGINE [CLIENTS] [SECONDS]
 set -euo pipefail
+! (: </dev/tcp/127.0.0.1/7300) 2>/dev/null || { echo "An engine is running here already."; exit 1; }
 client() { python3 "$(dirname "$0")/remote_client.py" 127.0.0.1 "$@"; }
 status() { client list | sed -n 's/.*status_composite = //p'; }
 

@@ -3,6 +3,7 @@
 # nobody, one client and a crowd listen to the composite in both formats. Run it on a quiet machine.
 #     listeners.sh ENGINE PROGRAMME.wav [CLIENTS] [SECONDS]
 set -euo pipefail
+! (: </dev/tcp/127.0.0.1/7300) 2>/dev/null || { echo "An engine is running here already."; exit 1; }
 here=$(dirname "$0") clients=${3:-16} seconds=${4:-60}
 status() { python3 "$here/remote_client.py" 127.0.0.1 list | sed -n 's/.*status_composite = //p'; }
 

@@ -181,7 +181,8 @@ class Link:
         self.send(FILE_HEADER, item(FILE_KIND, kind) + item(FILE_SIZE, len(data)) + item(FILE_ID, 1) +
                   item(FILE_CRC, zlib.crc32(data)))
         while (at := dict(items(self.expect(FILE_ACK)))[FILE_RECEIVED]) != len(data):
-            block = data[at:at + BLOCK_BYTES] if at >= 0 else sys.exit("The engine does not take this file.")
+            block = data[at:at + BLOCK_BYTES] if at >= 0 else sys.exit(
+                'The engine does not take this file. Files go to port 7300; updates need "Remote Software Update".')
             self.send(FILE_DATA, item(FILE_ID, 1) + item(FILE_SIZE, len(block)) + item(FILE_OFFSET, at) +
                       item(FILE_BLOCK, block))
 
