@@ -45,6 +45,7 @@ PARAMETER_COUNT, PARAMETER, PARAMETER_COUNT_AGAIN, ACCESS_LEVEL, VIS_LIST_MEMBER
 CHOICE, CHOICE_NAME, CHOICE_VALUE = 48, 600, 601  # titles have such names too
 FILE_KIND, FILE_SIZE, FILE_ID, FILE_CRC, FILE_OFFSET, FILE_RECEIVED, FILE_BLOCK = 1, 2, 3, 8, 9, 200, 240
 BACKUP_CODE, BACKUP_ACCEPTED, BACKUP_TEXT = 1, 2, 3
+BACKUP_IS_PREPARED = 2
 STRING, UNSIGNED_BYTE, INT32, BLOB = 0x0000, 0x4000, 0xA000, 0xE000
 INTEGERS = {0x2000: "<b", UNSIGNED_BYTE: "<B", 0x6000: "<h", 0x8000: "<H", INT32: "<i"}
 BY_OPERATOR = 0xC0  # flags of a value: modified, and changed by a client
@@ -152,6 +153,8 @@ class Link:
                 return payload
             if kind == REFUSED:
                 sys.exit("Refused: " + REFUSALS.get(int.from_bytes(payload[:4], "big"), "for an unknown reason"))
+            if kind == BACKUP and (answer := dict(items(payload)))[BACKUP_CODE] != BACKUP_IS_PREPARED:
+                sys.exit("Refused: " + (answer.get(BACKUP_TEXT) or "backups take the administrator's password."))
 
     def describe(self, wanted=""):
         """The lines that show all parameters, or those of this path or key with their choices."""
@@ -187,6 +190,8 @@ class Link:
                       item(FILE_BLOCK, block))
 
     def backup(self):
+        if not any(parameter[KEY] == "backup_pass_phrase" for parameter in self.parameters.values()):
+            sys.exit("Backups are made on port 7300.")
         self.send(BACKUP, item(BACKUP_CODE, 1))
         header, data = dict(items(self.expect(FILE_HEADER))), b""
         while True:
