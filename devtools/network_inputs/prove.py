@@ -7,6 +7,7 @@ import contextlib
 import pathlib
 import random
 import re
+import socket
 import struct
 import subprocess
 import sys
@@ -238,9 +239,8 @@ def prove_garbage(seconds=60):
 
 if len(sys.argv) < 2:
     sys.exit(__doc__)
-with contextlib.suppress(OSError):
-    urllib.request.urlopen(f"http://{HOST}:7380/status")
-    sys.exit("An engine is on the air here and would be changed: run it in a network namespace of its own.")
+if len(socket.if_nameindex()) > 1:
+    sys.exit("Run it in a network namespace of its own.")
 for trial in sys.argv[2:] or ["programme", "composite", "garbage"]:
     globals()["prove_" + trial]()
 sys.exit(failures)

@@ -1,9 +1,9 @@
 # Sourced by scripts that work Farview by hand: an engine on the simulated sound device, a display of their own, and
-# the acts of a user. Everything lives in $work and ends with the script. The engine takes its usual ports.
+# the acts of a user. Everything lives in $work and ends with the script. The engine takes its usual ports, so these
+# scripts run in a network namespace, where no other engine can be taken for it.
 # Needs xvfb, openbox, xdotool, imagemagick and curl. Set $build (such as build/dev) and $pictures first.
-if curl -s -o /dev/null http://127.0.0.1:7380/status; then
-    echo "An engine is on the air here and would be changed: run it in a network namespace of its own."; exit 1
-fi
+[ "$(ip -o link | wc -l)" = 1 ] || { echo "Run it in a network namespace of its own: unshare -Urn $0 ..."; exit 1; }
+ip link set lo up
 work=$(mktemp -d) failures=0
 trap 'kill $(jobs -p) 2> /dev/null; wait; rm -rf "$work"' EXIT
 export HOME=$work XDG_DATA_HOME=$work/data LSAN_OPTIONS=suppressions=$work/leaks

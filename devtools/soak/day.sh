@@ -10,10 +10,8 @@ if [ -z "${IS_NEAR_WRAP:-}" ]; then
     IS_NEAR_WRAP=1 exec unshare -Tf --monotonic $((2 ** 32 / 1000 - 300 - $(cut -d. -f1 /proc/uptime))) "$0" "$@"
 fi
 build=$(realpath "$1") minutes=${2:-60} farviews=${3:-4} pictures=${PICTURES:-.}
-[ "$(ip -o link | wc -l)" = 1 ] || { echo "Run it in a network namespace of its own."; exit 1; }
 export TMPDIR=/dev/shm  # the simulated device records on its own thread, and a disk may keep it waiting
 . "$here/../page_walk/bench.sh"
-ip link set lo up
 ip link add br0 type bridge mcast_snooping 0
 ip link add name near type veth peer name far
 ip link set near master br0

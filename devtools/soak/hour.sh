@@ -4,10 +4,8 @@
 #     unshare -nm devtools/soak/hour.sh BUILD [MINUTES]
 # Needs root, for the priority that the engine has as a service; cc, curl, and python3 with numpy.
 here=$(dirname "$(realpath "$0")") build=$(realpath "$1") minutes=${2:-60} pictures=.
-[ "$(ip -o link | wc -l)" = 1 ] || { echo "Run it in a network namespace of its own."; exit 1; }
 export TMPDIR=/dev/shm  # the simulated device records on its own thread, and a disk may keep it waiting
 . "$here/../page_walk/bench.sh"
-ip link set lo up
 
 cc -O2 -o "$work/stalls" "$here/stalls.c"
 "$work/stalls" 5 > "$work/machine" &

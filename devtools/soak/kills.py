@@ -1,9 +1,10 @@
 #!/usr/bin/env python3
 """Kills an engine at random moments while its settings change. What was due to be saved must stay.
 
-    unshare -Urn sh -c 'ip link set lo up; devtools/soak/kills.py ENGINE [KILLS]'
+    unshare -Urn devtools/soak/kills.py ENGINE [KILLS]
 """
 import random
+import socket
 import subprocess
 import sys
 import tempfile
@@ -29,6 +30,9 @@ def connect(engine, until):
 
 
 def main(program, kills="100"):
+    if len(socket.if_nameindex()) > 1:
+        sys.exit("Run it in a network namespace of its own.")
+    subprocess.run(["ip", "link", "set", "lo", "up"], check=True)
     set_at, must_have, oldest_loss_s, losses = [0], 0, 0, 0
     with tempfile.TemporaryDirectory() as home:
         Path(home, "simulated_audio.ini").write_text("[Simulated Audio]\n")

@@ -10,6 +10,7 @@ an installed service.
 """
 import os
 import re
+import socket
 import subprocess
 import sys
 import tempfile
@@ -71,6 +72,8 @@ def measure(pid, seconds):
 
 
 def main(build, frames="1024", seconds="60"):
+    if len(socket.if_nameindex()) > 1:
+        sys.exit("Run it in a network namespace of its own.")
     subprocess.run(["ip", "link", "set", "lo", "up"], check=True)
     with tempfile.TemporaryDirectory() as folder:
         home, program = Path(folder), f"{build}/src/corvex/Corvex"

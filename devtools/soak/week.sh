@@ -9,7 +9,6 @@ if [ -z "${IS_NEAR_WRAP:-}" ]; then
 fi
 build=$(realpath "$1") minutes=${2:-40} pictures=.
 . "$here/../page_walk/bench.sh"
-ip link set lo up
 
 start=$(($(date +%s) / 3600)) presets=(Loud Standard Gentle Talk) letters=({A..Z})
 due() { date -d "@$(((start + 6 * $1 + 3) * 3600))" "+$2"; }

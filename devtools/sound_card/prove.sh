@@ -4,9 +4,7 @@
 #     unshare -nm devtools/sound_card/prove.sh BUILD
 # Needs cc, curl and libasound2-dev.
 here=$(dirname "$(realpath "$0")") build=$(realpath "$1") pictures=.
-[ "$(ip -o link | wc -l)" = 1 ] || { echo "Run it in a network namespace of its own."; exit 1; }
 . "$here/../page_walk/bench.sh"
-ip link set lo up
 
 cc -shared -fPIC -DPIC -O2 -o "$work/card.so" "$here/card.c" -lasound
 mkdir "$work/card"
