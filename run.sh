@@ -131,7 +131,7 @@ echo "Playing: $playing"
 [ -z "$device" ] || [ -n "$composite" ] || echo 'To put the composite on another output: --composite N'
 echo "Settings and logs: $home"
 [ -n "$display" ] ||
-    printf 'Remote GUI: %q host=127.0.0.1 (with port=N where the port below is not 7300)\n' "$PWD/$gui"
+    printf 'Remote GUI: %q host=127.0.0.1 port=N, with the port of "Remote control" below\n' "$PWD/$gui"
 echo "Stop: Ctrl+C${seconds:+, or wait $seconds s}"
 
 # Faster FFT plans for the next start; measured once.
