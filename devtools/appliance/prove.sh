@@ -1,7 +1,7 @@
 #!/bin/bash
 # The whole rack-mounted box on simulated hardware: prove.sh BUILD [PICTURES]. One Sentrybox runs the engine, Glimmerout
-# and a second Sentrybox, which runs the front panel. Takes two minutes, the engine's usual ports and this user's
-# volatile registry, so give it a machine or namespaces (network, /dev/shm) of its own. Needs what bench.sh needs.
+# and a second Sentrybox, which runs the front panel. Takes two minutes, and this user's volatile registry, so give it a
+# /dev/shm of its own, too. Needs what bench.sh needs.
 here=$(dirname "$(realpath "$0")") build=$(realpath "$1") pictures=${2:-/tmp/appliance}
 . "$here/../page_walk/bench.sh"
 box=$work/box package=$build/devtools/update_package/update_package

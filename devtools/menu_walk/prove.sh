@@ -3,7 +3,7 @@
 #
 #     prove.sh BUILD_FOLDER PICTURE_FOLDER [walk knob lock restart random speed]
 #
-# The engine takes its usual ports. Needs what page_walk/bench.sh needs.
+# Needs what page_walk/bench.sh needs.
 build=$1 pictures=$2
 shift 2
 . "$(dirname "$0")/../page_walk/bench.sh"

@@ -1,6 +1,6 @@
 #!/bin/bash
 # The engine, its agent inside the real snmpd, and a real trap receiver: prove.sh [build/dev]
-# Run it in a network namespace of its own, with snmpd, snmptrapd and the snmp tools on the PATH. Takes two minutes.
+# Needs snmpd, snmptrapd and the snmp tools on the PATH. Takes two minutes.
 here=$(dirname "$(realpath "$0")")
 build=$(realpath "${1:-build/dev}") pictures=.
 . "$here/../page_walk/bench.sh"

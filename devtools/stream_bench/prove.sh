@@ -1,6 +1,6 @@
 #!/bin/bash
 # Plays a real Icecast server through the engine: every codec over http and https, then the death and return of the
-# primary server. Takes three minutes, the engine's usual ports and 8000 to 8002.
+# primary server. Takes three minutes.
 #     prove.sh BUILD ICECAST     ICECAST is a folder made by: apt-get download icecast2; dpkg -x icecast2*.deb ICECAST
 # Needs ffmpeg, openssl and curl.
 build=$1 icecast=$(realpath "$2") pictures=${PICTURES:-.}
