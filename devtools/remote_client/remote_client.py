@@ -6,7 +6,7 @@
                                                       it is shown ("9.0 %"). A choice by its name, number or beginning
     remote_client.py HOST[:PORT] run KEY              presses a button, such as "exit" in recovery mode
     remote_client.py HOST[:PORT] backup FILE.zip
-    remote_client.py HOST[:PORT] restore FILE.zip
+    remote_client.py HOST[:PORT] restore FILE.zip     replaces all settings, and restarts the engine
     remote_client.py HOST[:PORT] update FILE.pak      what becomes of it shows in "update_status"
     remote_client.py HOST[:PORT] drag PATH N SECONDS  N clients at once, all moving this slider: a load for the engine
 
