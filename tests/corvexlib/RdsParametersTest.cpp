@@ -158,6 +158,17 @@ TEST_F(RdsParameters, TrafficAnnouncementEndsByItselfAndStaysOff) {
     EXPECT_FALSE(isOnAir());
 }
 
+TEST_F(RdsParameters, TrafficAnnouncementEndsWithTheTrafficProgramme) {
+    const auto getTpAndTa = [&] { return WordOf(Receive(1).groups.back(), 1) & (1 << 10 | 1 << 4); };
+    Set("rds_tp_enable", "1");
+    Set("rds_ta", "1");
+    EXPECT_EQ(getTpAndTa(), 1 << 10 | 1 << 4);
+    Set("rds_tp_enable", "0");
+    EXPECT_EQ(getTpAndTa(), 0);
+    Set("rds_tp_enable", "1");
+    EXPECT_EQ(getTpAndTa(), 1 << 10);
+}
+
 // Serves one page, as long as it lives.
 class CPageServer {
 public:

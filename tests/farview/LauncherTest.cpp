@@ -130,6 +130,19 @@ TEST_F(Launcher, EntriesMoveWhileTheButtonIsHeldAndGoOnlyAfterAYes) {
     EXPECT_EQ(Get(Item::List).GetListControl()->GetSelectedIndex(), 12);
 }
 
+TEST_F(Launcher, WhatIsTypedAfterClearOverwritesNoEntry) {
+    Open(0, {{.host = "studio", .password = kPassword}});
+    Click(CentreOfRow(0));
+    ClickOn(Item::Clear);
+    HitKey(kKeyTab);
+    Type("hilltop");
+    ClickOn(Item::Update);
+    EXPECT_EQ(GetSaved().at(0).host, "studio");
+    ClickOn(Item::Add);
+    EXPECT_EQ(GetSaved().at(0).host, "hilltop");
+    EXPECT_EQ(GetSaved().at(1).password, kPassword);
+}
+
 TEST_F(Launcher, InTheTouchLayoutItHasAKeyboardAndAMenuAndKeepsItsPlace) {
     Open(2);
     ClickOn(Item::Host);

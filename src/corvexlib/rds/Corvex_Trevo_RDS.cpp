@@ -119,6 +119,9 @@ void CCorvex_Trevo_RDS::Apply(const CNfParameter& parameter) {
             return FillPtyItems(*parameters_.Find("rds_pty_code"), value == 1 ? RbdsPtyNames() : RdsPtyNames());
         case kRdsStereo:
             return ApplyStereoFlag();
+        case kRdsTpEnable:
+            if (value == 0) parameters_.Find("rds_ta")->SetRaw(0);  // its switch turns grey
+            return StGen_SetTp(*rds_, value != 0);
         case kRdsTa:
             return ApplyTa(value != 0);
         case kRdsTaTimeout:

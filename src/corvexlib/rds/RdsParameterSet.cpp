@@ -272,7 +272,7 @@ constexpr RdsRow kFlagRows[] = {
      [](RdsGenerator& rds, const CNfParameter& clock) { StGen_SetClockTimeEnabled(rds, clock.GetValue() != 0); }},
     {Toggle(kRdsCompressed, "rds_compressed", "Compressed|Comp", 1), SetFlag<&RdsValues::compressed>},
     Toggle(kRdsStereo, "rds_stereo", "Stereo|ST", 1),
-    {Toggle(kRdsTpEnable, "rds_tp_enable", "Traffic Program|TP"), SetFlag<&RdsValues::tp>},
+    Toggle(kRdsTpEnable, "rds_tp_enable", "Traffic Program|TP"),
     OffAfterRestart(Gray(
         Toggle(kRdsTa, "rds_ta", "Traffic Announcement|Traffic\nAnnouncement|Traffic Announce|Traffic\nAnnounce|TA"),
         kNotInternal, kNoTrafficProgramme)),

@@ -226,6 +226,7 @@ void CFarviewMain::OnClick(Item item) {
             return Connect(form_.ControlsToItem());
         case Item::Clear:
             form_.ItemToControls({});
+            list_.ShowAndSelect({});  // or "Update" would put what is typed next in place of the selected entry
             return GiveFocusTo(Item::Comment);
         case Item::Add:
             list_.AddItem(form_.ControlsToItem());

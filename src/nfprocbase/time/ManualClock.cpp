@@ -67,6 +67,10 @@ void CManualClock::Declare(CNfBuilder& tree, CNfParameter* ntpSwitch) {
             parameter.userMask = 0;
             parameter.Set(NfFlag::NoLoad | NfFlag::NoSave);
             parameter.Set(NfFlag::BreakBefore, place == kUpdate);
+            if (place == kApply) {  // sliders that nobody has touched show when the engine started
+                parameter.confirmMode = kNfConfirmAlways;
+                parameter.confirmText = "The clock will be set\nto what the sliders show.";
+            }
             if (ntpSwitch) parameter.AddAutoGrayCondition(NfGray::NotEqual, ntpSwitch, 0);
             if (row.control == nfslider) sliders_[number / kRowsOfAHalf][place - kFirstSlider] = &parameter;
             if (parameter.key == "pbtime_set_year") parameter.maxValue = lastYear;

@@ -120,6 +120,8 @@ void CNfPbAudioASIO_Parameters::Build(const CNfPbAudioSetup& setup, const CNfPbA
 
     bufferSize->AddValueTitle(0, MakeTitle("Buffer Size: N/A|Buf Size: N/A"));
     setsRate->SetQuiet(1);
+    setsRate->confirmMode = kNfConfirmOn;
+    setsRate->confirmText = "At the rates that can be set here\nthe composite is mono, without RDS.";
     all_.Keep(*setsRate);
 
     rate->minValue = setup.lowestRate;
