@@ -330,7 +330,7 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
         const auto isDenied = [&](const CNfPresetEntry& preset) {
             return preset.accessDenied && EqualNoCase(preset.name, *loadName);
         };
-        if (core && NfLoadByScript(*core, *loadName)) {
+        if (core && core->LoadPreset(*loadName)) {
             result = "<p>Preset \"" + name + "\" loaded successfully</p>";
         } else {
             result = "<p>Error loading \"" + name + "\"</p>";
