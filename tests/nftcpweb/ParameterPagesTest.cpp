@@ -359,6 +359,7 @@ TEST_F(PresetPages, LoadPresetsByTheirNames) {
     gain.SetValue(nullptr, 10);
     EXPECT_NE(ask(name + "=P%C5%99%C3%AD").find("\"P&#345;\xED\" loaded"), std::string::npos);
     EXPECT_EQ(gain.GetValue(), 50);
+    EXPECT_NE(ask(name + "?plain_list").find("\"P\u0159\u00ED\",P%c5%99%c3%ad\n"), std::string::npos);
     EXPECT_TRUE(tree.FindCoreDescriptor(0, 0)->manager->DeletePreset(stored, false));
     // An editor gave it another name, in UTF-8.
     const std::string file = folder_ + "/presets/" + platform::ListFolder(folder_ + "/presets").at(0).name;
