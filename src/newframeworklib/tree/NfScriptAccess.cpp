@@ -10,7 +10,6 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -40,7 +39,7 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     // "On" is told also to a switch that is on: music that stands in is, and becomes the programme then.
     const bool isOn = parameter.controlType == nftoggle && parameter.GetValue() != 0;
     const int setFlags = NF_UNATTENDED | (isOn ? NF_FORCE : 0);
-    parameter.SetValueText(nullptr, IsPasswordParameter(parameter) ? platform::TextAsTyped(value) : value, setFlags);
+    parameter.SetValueText(nullptr, value, setFlags);
     return NfOrderResult::Done;
 }
 
