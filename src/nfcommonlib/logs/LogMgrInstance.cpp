@@ -170,7 +170,7 @@ void CLogMgrInstance::Put(int level, std::string_view text, bool activate) {
         }
         lostMessages_ = 0;
         if (!settings_.raw) writer.Add(MakeLinePrefix(level, now).data());
-        for (const char c : platform::TextAsTyped(text)) {
+        for (const char c : platform::TextInWindows1252(text)) {
             if (c == '\0') continue;  // would begin a record
             writer.Add(c);
             for (int i = 0; c == '\n' && !settings_.raw && i < kIndent; ++i) writer.Add(' ');

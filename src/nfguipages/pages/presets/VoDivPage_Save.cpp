@@ -85,7 +85,7 @@ void CVoDivPage_Save::SavePresetToPC() {
         CFilePicker{.mode = CFilePicker::Mode::Save,
                     .title = "Save Preset locally",
                     .defaultExtension = "amx",
-                    .initialPath = MakeSafeFileName(platform::TextAsTyped(GetCurrentName())) + ".amx",
+                    .initialPath = MakeSafeFileName(platform::TextInWindows1252(GetCurrentName())) + ".amx",
                     .filter = "Presets;*.amx",
                     .owner = GetManager().GetPhysicalWindow()}
             .Pick();
