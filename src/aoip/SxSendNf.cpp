@@ -138,7 +138,7 @@ CSxSendChannelNf* CSxSendNf::GetChannel(int index) const {
 
 std::string CSxSendNf::GetHostname() const {
     const CNfParameter* const own = clockPage_.GetHostnameParameter();
-    const std::string name = own ? platform::TextAsTyped(own->GetValueText()) : "";
+    const std::string name = own ? platform::TextInWindows1252(own->GetValueText()) : "";
     return name.empty() ? settings_.tree->GetProductInfo().hostName : name;
 }
 

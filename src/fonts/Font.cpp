@@ -35,6 +35,10 @@ struct FontLibrary {
     std::map<FontRequest, Font> fonts;
 };
 
+Glyph BlankOf(const FontRequest& request) {
+    return {.advance = request.cellHeight / 2 * Font::kSubpixels};
+}
+
 int RoundedPixels(FT_Pos sixtyFourths) {
     return static_cast<int>((sixtyFourths + 32) >> 6);
 }
@@ -55,27 +59,21 @@ std::vector<uint8_t> CoverageOf(const FT_Bitmap& bitmap) {
 
 }  // namespace
 
-// The first font file that has the character, opened and set to the size of a request. Used under the library's lock.
+// A font file, opened and set to the size of a request. Used under the library's lock.
 class Font::Face {
 public:
-    explicit Face(const FontRequest& request, char32_t character = ' ') : request_(request) {
-        for (const FontFile& file : FontFilesFor(request)) {
-            embolden_ = file.needsEmboldening;
-            if (FT_New_Face(FontLibrary::Get().freeType, file.path.c_str(), 0, &face_) != 0) continue;
-            const bool hasCharacter = FT_Get_Char_Index(face_, character) != 0;
-            if (hasCharacter && (FT_IS_SCALABLE(face_) ? SetOutlineSize() : SetBitmapSize())) return;
-            FT_Done_Face(face_);
-        }
-        face_ = nullptr;
+    Face(const FontRequest& request, const FontFile& file) : request_(request), embolden_(file.needsEmboldening) {
+        if (FT_New_Face(FontLibrary::Get().freeType, file.path.c_str(), 0, &face_) != 0) return;
+        isUsable_ = FT_IS_SCALABLE(face_) ? SetOutlineSize() : SetBitmapSize();
     }
     ~Face() { FT_Done_Face(face_); }
     Face(const Face&) = delete;
     Face& operator=(const Face&) = delete;
 
-    bool IsOpen() const { return face_ != nullptr; }
+    bool Has(char32_t character) const { return isUsable_ && FT_Get_Char_Index(face_, character) != 0; }
 
     Glyph Render(char32_t character, int subpixels) const {
-        if (!face_ || !RenderIntoSlot(character, subpixels)) return {.advance = request_.cellHeight / 2 * kSubpixels};
+        if (!RenderIntoSlot(character, subpixels)) return BlankOf(request_);
         const FT_GlyphSlotRec& slot = *face_->glyph;
         const int exactAdvance = static_cast<int>(slot.linearHoriAdvance * kSubpixels >> 16);
         return {.advance = isSmoothed_ ? exactAdvance : RoundedPixels(slot.advance.x) * kSubpixels,
@@ -117,10 +115,11 @@ private:
     }
 
     const FontRequest& request_;
+    const bool embolden_;
     FT_Face face_ = nullptr;
+    bool isUsable_ = false;
     int ascent_ = 0;
     bool isSmoothed_ = false;
-    bool embolden_ = false;
 };
 
 const Font& Font::Get(const FontRequest& request) {
@@ -132,21 +131,32 @@ const Font& Font::Get(const FontRequest& request) {
 Font::Font(FontRequest request) : request_(std::move(request)) {}
 Font::~Font() = default;
 
-const Font::Face& Font::OpenFace() const {
-    if (!face_) face_ = std::make_unique<Face>(request_);
-    return *face_;
+// Of the first file that has the character, or else its sign for a missing one.
+Glyph Font::RenderAnew(char32_t character, size_t phase) const {
+    const Face* face = FindFace(character);
+    if (!face) face = FindFace(' ');
+    return face ? face->Render(character, static_cast<int>(phase * kSubpixels / kPhases)) : BlankOf(request_);
+}
+
+const Font::Face* Font::FindFace(char32_t character) const {
+    const std::vector<FontFile> files = FontFilesFor(request_);
+    for (size_t i = 0; i < files.size(); ++i) {
+        if (i == faces_.size()) faces_.push_back(std::make_unique<Face>(request_, files[i]));
+        if (faces_[i]->Has(character)) return faces_[i].get();
+    }
+    return nullptr;
 }
 
 bool Font::IsAvailable() const {
     const std::lock_guard lock(FontLibrary::Get().mutex);
-    return OpenFace().IsOpen();
+    return FindFace(' ') != nullptr;
 }
 
 const Glyph& Font::Render(unsigned char code, size_t phase) const {
     const std::lock_guard lock(FontLibrary::Get().mutex);
     std::atomic<const Glyph*>& known = known_[phase][code];
     if (!known) {
-        glyphs_.push_front(OpenFace().Render(UnicodeOfTextByte(code), static_cast<int>(phase * kSubpixels / kPhases)));
+        glyphs_.push_front(RenderAnew(UnicodeOfTextByte(code), phase));
         known = &glyphs_.front();
     }
     return *known;
@@ -156,10 +166,8 @@ const Glyph& Font::GetForeignGlyph(char32_t character, int subpixels) const {
     const size_t phase = static_cast<size_t>(subpixels) * kPhases / kSubpixels;
     const std::lock_guard lock(FontLibrary::Get().mutex);
     const auto [entry, isNew] = foreign_.try_emplace({character, phase});
-    if (!isNew) return entry->second;
-    const Face own(request_, character);
-    return entry->second =
-               (own.IsOpen() ? own : OpenFace()).Render(character, static_cast<int>(phase * kSubpixels / kPhases));
+    if (isNew) entry->second = RenderAnew(character, phase);
+    return entry->second;
 }
 
 }  // namespace platform

@@ -63,11 +63,12 @@ private:
 
     static constexpr size_t kPhases = 4;
 
-    const Face& OpenFace() const;
+    const Face* FindFace(char32_t character) const;
+    Glyph RenderAnew(char32_t character, size_t phase) const;
     const Glyph& Render(unsigned char code, size_t phase) const;
 
     const FontRequest request_;
-    mutable std::unique_ptr<Face> face_;
+    mutable std::vector<std::unique_ptr<Face>> faces_;  // of the first files, as many as were needed
     mutable std::forward_list<Glyph> glyphs_;
     mutable std::array<std::array<std::atomic<const Glyph*>, 256>, kPhases> known_{};
     mutable std::map<std::pair<char32_t, size_t>, Glyph> foreign_;  // by character and phase

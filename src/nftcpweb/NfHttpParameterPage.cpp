@@ -39,6 +39,11 @@ std::optional<std::string> FindSetValue(const std::string& query) {
     return platform::TextFromOutside(UrlDecode(value));
 }
 
+void SendText(CWebConnection& connection, const std::string& text) {
+    const std::string sent = platform::TextForOutside(text);
+    connection.SendMemory(sent == text ? "text/plain" : "text/plain; charset=utf-8", sent);
+}
+
 // A title and its variants for developers.
 std::string DescribeTitle(const char* label, const CStringAbbr& title) {
     std::string out = FormatString("%s: (internal \"%s\")\n", label, title.Identifier.c_str());
@@ -201,11 +206,8 @@ void CNfHttp::HandleParameterRequest(CWebConnection& connection, const std::stri
     if (parameter.IsProtected()) return connection.SendMemory("text/plain", "Protected");
     const WebLogins logins = GetLogins(connection);
     if (request.operation == Operation::Read) {
-        if (request.argument == "info") {
-            return connection.SendMemory("text/plain", BuildParameterInfo(parameter, logins));
-        }
-        const std::string text = GetWebValueText(parameter, logins), sent = platform::TextForOutside(text);
-        return connection.SendMemory(sent == text ? "text/plain" : "text/plain; charset=utf-8", sent);
+        return SendText(connection, request.argument == "info" ? BuildParameterInfo(parameter, logins)
+                                                               : GetWebValueText(parameter, logins));
     }
     if (request.step && parameter.controlType != nfslider && parameter.controlType != nftoggle) {
         return connection.SendError(405, "Delta can only be used on nfslider or nftoggle type parameters.");
@@ -330,7 +332,7 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
         const auto isDenied = [&](const CNfPresetEntry& preset) {
             return preset.accessDenied && EqualNoCase(preset.name, *loadName);
         };
-        if (core && NfLoadByScript(*core, *loadName)) {
+        if (core && core->LoadPreset(*loadName)) {
             result = "<p>Preset \"" + name + "\" loaded successfully</p>";
         } else {
             result = "<p>Error loading \"" + name + "\"</p>";
@@ -345,7 +347,7 @@ void CNfHttp::HandlePresetRequest(CWebConnection& connection, const std::string&
     for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
         list += "\"" + preset.name + "\"," + UrlName(preset.name) + "\n";
     }
-    connection.SendMemory("text/plain", list);
+    SendText(connection, list);
 }
 
 std::string CNfHttp::BuildPresetSelectionPage(const std::string& hostPrefix, const CNfParameter& presetName,

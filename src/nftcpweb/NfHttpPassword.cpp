@@ -24,7 +24,7 @@ std::string ReadPassword(std::string authorization) {
     SearchReplace(authorization, "/", "-");
     const std::vector<uint8_t> bytes = DecodeBase64(std::string_view(authorization).substr(kScheme.size()), '=');
     const std::string pair(bytes.begin(), bytes.end());
-    return platform::TextAsTyped(platform::TextFromOutside(pair.substr(pair.find(':') + 1)));
+    return platform::TextInWindows1252(platform::TextFromOutside(pair.substr(pair.find(':') + 1)));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "bassstreaming/net/StreamUrls.h"
 #include "bassstreaming/net/TestHttpStream.h"
 #include "bassstreaming/net/UrlRanking.h"
+#include "platform/text/TextCodec.h"
 #include "support/SineAnalysis.h"
 #include "support/WaitUntil.h"
 
@@ -205,6 +206,8 @@ TEST(StreamTexts, TitlesAndAddresses) {
     EXPECT_EQ(TitleFromIcyMetadata("StreamTitle='" + std::string(600, 'a') + "';"), "");
     EXPECT_EQ(TitleFromIcyMetadata("StreamTitle='cut"), std::nullopt);
     EXPECT_EQ(TitleFromComments({"artist=A"}), std::nullopt);
+    EXPECT_EQ(TitleFromComments({"artist=\u0141", "title=\u00F3d\u017A"}),
+              platform::TextFromName("\u0141 - \u00F3d\u017A"));
     EXPECT_EQ(SplitUrlList(" a:8000/b  https://c "), (std::vector<std::string>{"http://a:8000/b", "https://c"}));
     for (const char* const text : {"eth0", "10.0.0.*", "02:00:00:12:34:56"}) {
         EXPECT_EQ(ResolveBindAddress(text), kUnusableBindAddress) << text;

@@ -7,6 +7,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfParameterTable.h"
 #include "nftcpweb/WebTools.h"
+#include "platform/text/TextCodec.h"
 #include "support/TempFolder.h"
 
 namespace {
@@ -352,17 +353,14 @@ TEST_F(PresetPages, LoadPresetsByTheirNames) {
     EXPECT_NE(ask(name + "=Rock%20%26%20Roll").find("loaded successfully"), std::string::npos);
     EXPECT_EQ(gain.GetValue(), 10);
 
-    // As Farview could store the name, and as a script did.
-    for (const char* const stored : {"P?\xED",
-                                     "P\x90"
-                                     "0159\xED"}) {
-        gain.SetValue(nullptr, 50);
-        ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag(stored, false));
-        gain.SetValue(nullptr, 10);
-        EXPECT_NE(ask(name + "=P%C5%99%C3%AD").find("\"P&#345;\xED\" loaded"), std::string::npos);
-        EXPECT_EQ(gain.GetValue(), 50);
-        EXPECT_TRUE(tree.FindCoreDescriptor(0, 0)->manager->DeletePreset(stored, false));
-    }
+    const std::string stored = platform::TextFromName("P\u0159\u00ED");
+    gain.SetValue(nullptr, 50);
+    ASSERT_TRUE(tree.FindCoreDescriptor(0, 0)->SavePresetWithFlag(stored, false));
+    gain.SetValue(nullptr, 10);
+    EXPECT_NE(ask(name + "=P%C5%99%C3%AD").find("\"P&#345;\xED\" loaded"), std::string::npos);
+    EXPECT_EQ(gain.GetValue(), 50);
+    EXPECT_NE(ask(name + "?plain_list").find("\"P\u0159\u00ED\",P%c5%99%c3%ad\n"), std::string::npos);
+    EXPECT_TRUE(tree.FindCoreDescriptor(0, 0)->manager->DeletePreset(stored, false));
     // An editor gave it another name, in UTF-8.
     const std::string file = folder_ + "/presets/" + platform::ListFolder(folder_ + "/presets").at(0).name;
     std::string edited = platform::ReadWholeFile(file).value_or("");

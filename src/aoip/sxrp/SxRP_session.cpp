@@ -42,7 +42,7 @@ bool CSxRP_session::Feed(std::string_view bytes, TickMs now) {
         line->resize(std::min(line->find('\0'), line->size()));
         if (line->ends_with('\r')) line->pop_back();
         if (!isDaemon_) {  // they pass on what other devices say
-            std::string text = platform::TextAsTyped(platform::TextFromOutside(*line));
+            std::string text = platform::TextInWindows1252(platform::TextFromOutside(*line));
             speaksUtf8_ |= text != *line;
             ApplyBackspaces(text);
             line = std::move(text);
@@ -113,7 +113,7 @@ std::string CSxRP_session::TakeOutput() {
     EchoOutput();
     echoedBytes_ = 0;
     const std::string text = AddCarriageReturns(std::exchange(client_.output, {}));
-    return speaksUtf8_ ? platform::Utf8FromText(text) : platform::TextAsTyped(text);
+    return speaksUtf8_ ? platform::Utf8FromText(text) : platform::TextInWindows1252(text);
 }
 
 // --- The session itself ---

@@ -9,7 +9,8 @@
 namespace bassstreaming {
 namespace {
 
-constexpr size_t kLongestTitle = 511, kLongestJoinedTitle = 259;
+constexpr size_t kLongestTitle = 511;
+constexpr int kLongestJoinedTitle = 259;
 
 // What follows the name in the last line that begins with it.
 std::string_view FindValue(const std::vector<std::string>& lines, std::string_view name) {
@@ -46,12 +47,12 @@ std::optional<std::string> TitleFromComments(const std::vector<std::string>& com
     const std::string artist = CleanServerText(FindValue(comments, "artist="));
     const std::string title = CleanServerText(FindValue(comments, "title="));
     if (title.empty()) return std::nullopt;
-    return artist.empty() ? title : (artist + " - " + title).substr(0, kLongestJoinedTitle);
+    return artist.empty() ? title : platform::FirstLetters(artist + " - " + title, kLongestJoinedTitle);
 }
 
 std::string CleanServerText(std::string_view text) {
     text = text.substr(0, kLongestTitle);
-    std::string clean = platform::TextAsTyped(platform::TextFromOutside(text));
+    std::string clean = platform::TextFromOutside(text);
     std::ranges::replace_if(
         clean, [](unsigned char c) { return c < ' '; }, ' ');
     return TrimmedCopy(clean);

@@ -25,7 +25,7 @@ std::string_view CutFrom(std::string_view& text, char separator) {
 
 // Browsers escape the bytes of UTF-8.
 std::string Decode(std::string_view part) {
-    return platform::TextAsTyped(platform::TextFromOutside(UrlDecode(part)));
+    return platform::TextInWindows1252(platform::TextFromOutside(UrlDecode(part)));
 }
 
 bool IsHostName(const std::string& host) {

@@ -96,7 +96,9 @@ void CNfParameter::WriteText(const std::string& text) {
 }
 
 std::string CNfParameter::CutText(const std::string& text) const {
-    const std::string cut = platform::FirstLetters(text, maxTextLength);
+    const bool isPassword = editStyle == kNfEditPassword;  // logins come with "?" for these letters
+    const std::string cut =
+        platform::FirstLetters(isPassword ? platform::TextInWindows1252(text) : text, maxTextLength);
     return dataType == nfasciiz ? std::string(cut.c_str()) : cut;
 }
 

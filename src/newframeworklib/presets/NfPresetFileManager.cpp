@@ -31,7 +31,7 @@ std::string PlainName(const std::string& typed) {
 
 // Letters that Windows-1252 lacks would take five characters each.
 std::string PlainFileName(const std::string& name) {
-    return MakeSafeFileName(platform::TextAsTyped(name));
+    return MakeSafeFileName(platform::TextInWindows1252(name));
 }
 
 }  // namespace

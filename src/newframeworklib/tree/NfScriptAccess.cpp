@@ -6,12 +6,10 @@
 #include <optional>
 
 #include "newframeworklib/params/NfParameterKinds.h"
-#include "newframeworklib/presets/NfPresetManager.h"
 #include "newframeworklib/texts/TypedTexts.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
-#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -41,7 +39,7 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     // "On" is told also to a switch that is on: music that stands in is, and becomes the programme then.
     const bool isOn = parameter.controlType == nftoggle && parameter.GetValue() != 0;
     const int setFlags = NF_UNATTENDED | (isOn ? NF_FORCE : 0);
-    parameter.SetValueText(nullptr, IsPasswordParameter(parameter) ? platform::TextAsTyped(value) : value, setFlags);
+    parameter.SetValueText(nullptr, value, setFlags);
     return NfOrderResult::Done;
 }
 
@@ -70,14 +68,5 @@ NfOrderResult NfStepByScript(CNfParameter& parameter, char operation, const std:
 NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter, const std::string& value) {
     if (!EqualNoCase(parameter.key, "presetname")) return NfSetByScript(parameter, value);
     CNfCoreDescriptor* const core = tree.FindCoreDescriptor(parameter.instance, parameter.core);
-    return core && NfLoadByScript(*core, value) ? NfOrderResult::Done : NfOrderResult::NoSuchPreset;
-}
-
-bool NfLoadByScript(CNfCoreDescriptor& core, const std::string& name) {
-    const std::vector<CNfPresetEntry> presets = core.GetPresetList();
-    for (const std::string& spelling : {name, platform::TextAsTyped(name)}) {
-        const auto hasName = [&](const CNfPresetEntry& preset) { return EqualNoCase(preset.name, spelling); };
-        if (std::ranges::any_of(presets, hasName)) return core.LoadPreset(spelling);
-    }
-    return core.LoadPreset(name);  // which takes "Regie" for "R\u00E9gie"
+    return core && core->LoadPreset(value) ? NfOrderResult::Done : NfOrderResult::NoSuchPreset;
 }

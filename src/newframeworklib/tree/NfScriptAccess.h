@@ -2,7 +2,6 @@
 
 #include <string>
 
-class CNfCoreDescriptor;
 class CNfObjectServer;
 class CNfParameter;
 
@@ -35,5 +34,3 @@ enum class NfLimit { Value, Steps };
 // Like NfSetByScript, but the name of a preset loads that preset.
 [[nodiscard]] NfOrderResult NfSetOrLoadByScript(CNfObjectServer& tree, CNfParameter& parameter,
                                                 const std::string& value);
-// A preset may have its name as it was typed in Farview, with "?" for some letters.
-[[nodiscard]] bool NfLoadByScript(CNfCoreDescriptor& core, const std::string& name);

@@ -186,7 +186,7 @@ void CNfAudioRecInstance::PlanRetry() {
 }
 
 std::string CNfAudioRecInstance::PrepareNextFile() const {
-    const std::string name = platform::TextAsTyped(parameters_.name->GetValueText());
+    const std::string name = platform::TextInWindows1252(parameters_.name->GetValueText());
     const RecordingNames names = MakeFileNames(GetFolder(), name, platform::LocalTimeNow());
     CreateDirectoryPath(names.folder);
     return names.folder + names.file;

@@ -170,10 +170,8 @@ void CLogMgrInstance::Put(int level, std::string_view text, bool activate) {
         }
         lostMessages_ = 0;
         if (!settings_.raw) writer.Add(MakeLinePrefix(level, now).data());
-        for (size_t start = 0, end = 0; end < text.size(); start = end) {
-            (void)platform::NextCharacter(text, end);
-            const char c = end - start == 1 ? text[start] : '?';  // logs are Windows-1252 alone
-            if (c == '\0') continue;                              // would begin a record
+        for (const char c : platform::TextInWindows1252(text)) {
+            if (c == '\0') continue;  // would begin a record
             writer.Add(c);
             for (int i = 0; c == '\n' && !settings_.raw && i < kIndent; ++i) writer.Add(' ');
         }

@@ -133,7 +133,7 @@ Fault CTaskRun::LoadPreset(std::string_view arguments) {
         for (int number = 0; number < with_.tree.GetCoreCount(instance); ++number) {
             CNfCoreDescriptor* const core = with_.tree.FindCoreDescriptor(instance, number);
             if (core && core->HasPresets() && EqualNoCase(core->GetName(), key)) {
-                if (NfLoadByScript(*core, std::string(arguments))) return {};
+                if (core->LoadPreset(std::string(arguments))) return {};
                 return NoPreset(arguments);
             }
         }

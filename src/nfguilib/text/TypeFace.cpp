@@ -85,7 +85,7 @@ int LayOutLine(const platform::Font& font, std::string_view line, Visit visit) {
         const char32_t code = platform::NextCharacter(line, position);
         const char character = line[start] == '\n' ? ' ' : line[start];
         const auto getGlyph = [&](int subpixels) -> const platform::Glyph& {
-            const bool isForeign = position > start + 1;  // in the name of a file
+            const bool isForeign = position > start + 1;  // Windows-1252 lacks it
             return isForeign ? font.GetForeignGlyph(code, subpixels) : font.GetGlyph(character, subpixels);
         };
         if (character == '\t') {

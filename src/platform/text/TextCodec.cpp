@@ -199,7 +199,7 @@ std::string TextForOutside(std::string_view text) {
     return isPlain || !isReadable ? std::string(text) : utf8;
 }
 
-std::string TextAsTyped(std::string_view text) {
+std::string TextInWindows1252(std::string_view text) {
     return TextFromUtf8(Utf8FromText(text));
 }
 

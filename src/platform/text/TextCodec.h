@@ -29,8 +29,8 @@ std::string TextFromOutside(std::string_view bytes);
 // For programs outside, and so that TextFromOutside gives the same text back: UTF-8 where Windows-1252 lacks a
 // letter or the text would look like UTF-8.
 std::string TextForOutside(std::string_view text);
-// With "?" for letters that Windows-1252 lacks, as typed passwords have them, and names that older versions have saved.
-std::string TextAsTyped(std::string_view text);
+// With "?" for letters that Windows-1252 lacks: what passwords, logs and audio over IP have.
+std::string TextInWindows1252(std::string_view text);
 
 // What a key has typed, given by its number in Unicode.
 std::string TextOfKey(int character);

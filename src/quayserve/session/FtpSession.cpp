@@ -145,7 +145,7 @@ void CFtpSession::Pass(const std::string& password) {
     if (dialogue_.user) return dialogue_.Reply(kAlreadyLoggedIn);
     if (dialogue_.userName.empty()) return dialogue_.Reply("503 Bad sequence of commands. Send USER first.");
     const CFtpUser* const user =
-        dialogue_.service.settings.users.CheckPassword(dialogue_.userName, platform::TextAsTyped(password));
+        dialogue_.service.settings.users.CheckPassword(dialogue_.userName, platform::TextInWindows1252(password));
     if (!user) {
         dialogue_.service.ReportWrongPassword(dialogue_.control.GetSocket().GetPeerAddress().ip);
         isOver_ =

@@ -152,16 +152,16 @@ TEST(SimpleHTTP, SendsWhatWasAskedForAndReportsHeaders) {
     options.sUserAgent = "Test";
     options.vHeaders = {"A: b", "Bad: x\r\nInjected: y"};
     std::string body;
-    EXPECT_TRUE(CSimpleHTTP::Request(
-        CWebAddress::FromSetting(" http://Aladdin:open%20sesame@127.0.0.1:" + std::to_string(peer.GetPort()) + "?q"),
-        body, &options));
+    EXPECT_TRUE(CSimpleHTTP::Request(CWebAddress::FromSetting(" http://Aladdin:open%20sesame@127.0.0.1:" +
+                                                              std::to_string(peer.GetPort()) + "?K\xC4"),
+                                     body, &options));
     EXPECT_EQ(options.iReplyCode, 200);
     EXPECT_EQ(options.sReplyLine, "ICY 200 OK");
     EXPECT_EQ(options.vReplyHeaders, (std::vector<std::string>{"icy-br:128", "Content-Length: 5"}));
     peer.Join();
     EXPECT_EQ(
         peer.requests[0],
-        "HEAD ?q HTTP/1.0\r\nHost:127.0.0.1:" + std::to_string(peer.GetPort()) +
+        "HEAD ?K%c3%84 HTTP/1.0\r\nHost:127.0.0.1:" + std::to_string(peer.GetPort()) +
             "\r\nAuthorization: Basic QWxhZGRpbjpvcGVuJTIwc2VzYW1l\r\nUser-Agent:Test\r\nAccept:*/*\r\nA: b\r\n\r\n");
     EXPECT_FALSE(CSimpleHTTP::Request(CWebAddress::FromSetting("http://127.0.0.1/a HTTP/1.0\r\nX: y"), body, &options));
     EXPECT_EQ(options.sError, "invalid URL");

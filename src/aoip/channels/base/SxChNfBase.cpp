@@ -16,7 +16,7 @@ void CSxChNfBase::InitBase(const SxManagerSettings& settings) {
 }
 
 std::string CSxChNfBase::GetTextOrTitle(const CNfParameter& edit, size_t length) const {
-    const std::string text = platform::TextAsTyped(edit.GetValueText());
+    const std::string text = platform::TextInWindows1252(edit.GetValueText());
     return (text.empty() ? title.first.GetByLength(static_cast<int>(length)) : text).substr(0, length);
 }
 

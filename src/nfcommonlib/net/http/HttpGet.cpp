@@ -98,7 +98,10 @@ void CHttpGet::Open(const CWebAddress& address, int minorVersion, const std::str
 
 std::string CHttpGet::MakeRequest(int minorVersion, const std::string& method) const {
     const UrlParts& target = address_.GetParts();
-    const std::string& resource = proxy_.host.empty() ? target.path : address_.GetUrl();
+    std::string resource;  // with letters as browsers send them: "%c5%82"
+    for (const char c : proxy_.host.empty() ? target.path : address_.GetUrl()) {
+        resource += static_cast<uint8_t>(c) < 0x80 ? std::string(1, c) : UrlEncode({&c, 1});
+    }
     std::string request =
         platform::FormatText("%s %s HTTP/1.%d\r\n", method.c_str(), resource.c_str(), minorVersion % 10);
     const auto add = [&request](const std::string& line) { request += line + "\r\n"; };

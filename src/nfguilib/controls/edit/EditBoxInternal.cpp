@@ -188,7 +188,7 @@ bool CEditBoxInternal::CanCopy() const {
 
 void CEditBoxInternal::Insert(std::string_view text, CTextEditor::Run run) {
     editor_.SetMaxLength(params_.maxLength);
-    Edit([&] { editor_.Insert(params_.password ? platform::TextAsTyped(text) : std::string(text), run); });
+    Edit([&] { editor_.Insert(params_.password ? platform::TextInWindows1252(text) : std::string(text), run); });
 }
 
 void CEditBoxInternal::DeleteTo(int position) {

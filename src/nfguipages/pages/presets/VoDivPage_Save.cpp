@@ -8,6 +8,7 @@
 #include "nfguilib/layout/SpaceEvenly.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/windows/VirtualWindowManager.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -80,13 +81,14 @@ void CVoDivPage_Save::OnNamedNotify(const std::string& name, CControlNotify& not
 void CVoDivPage_Save::SavePresetToPC() {
     if (IsProtected()) return Warn("Cannot save protected preset", "Protected Preset");
     const Watched self(this);
-    const std::string path = CFilePicker{.mode = CFilePicker::Mode::Save,
-                                         .title = "Save Preset locally",
-                                         .defaultExtension = "amx",
-                                         .initialPath = MakeSafeFileName(GetCurrentName()) + ".amx",
-                                         .filter = "Presets;*.amx",
-                                         .owner = GetManager().GetPhysicalWindow()}
-                                 .Pick();
+    const std::string path =
+        CFilePicker{.mode = CFilePicker::Mode::Save,
+                    .title = "Save Preset locally",
+                    .defaultExtension = "amx",
+                    .initialPath = MakeSafeFileName(platform::TextInWindows1252(GetCurrentName())) + ".amx",
+                    .filter = "Presets;*.amx",
+                    .owner = GetManager().GetPhysicalWindow()}
+            .Pick();
     std::string error;
     if (self && !path.empty() && !GetCore()->WritePresetFile(path.c_str(), error)) Warn(error, "Error saving preset");
 }
