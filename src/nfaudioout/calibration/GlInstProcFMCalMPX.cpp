@@ -55,11 +55,13 @@ constexpr NfRow kOutputLevel = {.key = "mpx_output_level",
                                 .max = 0,
                                 .scale = 100,
                                 .field = NfField<&Settings::levelDb>};
+// Not kept, or the next window would put the tone on the air again.
 constexpr NfRow kTestMode = {.key = "mpx_test_mode",
                              .title = "Test Generator|Test Gen|Test",
                              .control = nfmultistring,
                              .field = NfField<&Settings::testMode>,
-                             .choices = kTestModes};
+                             .choices = kTestModes,
+                             .set = NfFlag::NoSave | NfFlag::NoLoad | NfFlag::xPreset};
 constexpr NfRow kSineFrequency = {.key = "fm_out_sine_freq_adj",
                                   .title = "Sine Frequency: %f Hz|Sine Freq: %f Hz|Sine: %f Hz|%f Hz",
                                   .min = -1254,

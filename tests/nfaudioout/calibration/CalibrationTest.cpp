@@ -85,6 +85,8 @@ TEST_F(MpxCalibration, TiltLiftsTheTopsOfASquareWaveIntoAnOverloadThatIsShownFor
     Store("mpx_output_level", "0");
     Store("mpx_test_mode", "3");
     Start();
+    EXPECT_EQ(Find("mpx_test_mode")->GetValue(), 0);
+    Set("mpx_test_mode", "Square");
     EXPECT_EQ(std::ranges::max(Process(std::vector<int32_t>(kBlock))), 32000);
     Set("mpx_out_tilt_amount", "200");
     EXPECT_EQ(std::ranges::max(Process(std::vector<int32_t>(kBlock))), 32767);
