@@ -204,11 +204,8 @@ NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const s
     if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter) ||
         !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))
         return kNfTcpNotDone;
-    // "On" is told also to a switch that is on, as by a script: music that stands in becomes the programme then.
-    const bool isOn = parameter->controlType == nftoggle && parameter->GetValue() != 0;
-    const int setFlags = NF_CLIENT | (isOn ? NF_FORCE : 0);
     const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
-                                   : parameter->SetValueText(&updates_, text, setFlags);
+                                   : parameter->SetValueText(&updates_, text, NF_CLIENT | NfOrderFlags(*parameter));
     if (hasChanged) updates_.SendValue(*parameter);  // the client has not set its own copy
     return kNfTcpDone;
 }
