@@ -261,7 +261,8 @@ bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     return isSound;
 }
 
-// The values that the client has not changed stay and become part of the backup like any.
+// The values that the client has not changed stay and become part of the backup like any. Only clients hear of that: to
+// its owner, a switch that is on would seem to be switched on.
 void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
     const bool isCut = std::exchange(updates_.isPresetCut, false);
@@ -270,11 +271,9 @@ void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     core.GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
-        if (parameter->Has(NfFlag::NoSave)) {  // music that stands in is on, but nobody has said so
-            parameter->CopyToStored();
-        } else {
-            parameter->SetFromFile(&core, parameter->GetValueText(), NF_KEEP_OLD | NF_CLEAR_MODIFIED);
-        }
+        parameter->SetModified(&core, false);
+        if (!parameter->CopyToStored()) continue;
+        parameter->GetTree()->NotifyObjectClients(&core, parameter, NfKind::Changed, nullptr);
     }
     if (isCut && core.presetName) core.presetName->SetValueText(&core, core.GetMarkedName());
     core.Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);
