@@ -72,6 +72,12 @@ TEST_F(Contacts, ALatchBeginsAtAWhateverItsContactSays) {
     Engine().Set("gpi_A_action_sel=gpi_CVX_proc_preset;gpi_A_state0=Day;gpi_A_state1=Night;gpi_A_latch=1;gpi_enable=1");
     EXPECT_EQ(Engine().Step(), "Day");
     EXPECT_EQ(Work("01"), "Night,,");
+    Engine().Set("gpi_A_trig=1");
+    EXPECT_EQ(Engine().Step(), "") << "nobody has pressed it";
+    Engine().Set("gpi_A_latch=0");
+    EXPECT_EQ(Engine().Step(), "Day");
+    Engine().Set("gpi_A_latch=1");
+    EXPECT_EQ(Engine().Step(), "") << "it begins anew";
 }
 
 TEST_F(Contacts, ChoicesFollowTheirNamesAndNeverSlipToANeighbour) {

@@ -30,6 +30,12 @@ inline bool IsReadOut(const CNfParameter& parameter) {
     return !parameter.IsEditable() || parameter.controlType == nfalarm;
 }
 
+// For whoever sets it by an order. "On" is told also to a switch that is on: music that stands in is, and becomes the
+// programme then.
+inline int NfOrderFlags(const CNfParameter& parameter) {
+    return parameter.controlType == nftoggle && parameter.GetValue() != 0 ? NF_FORCE : 0;
+}
+
 // Commands without a login may reach it: those of the UDP port and of task scripts.
 inline bool IsOpenToScripts(const CNfParameter& parameter) {
     return parameter.controlType != nfcoupler && !parameter.Has(NfFlag::WebHidden) &&

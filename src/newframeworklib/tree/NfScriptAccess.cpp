@@ -36,10 +36,7 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     }
     if (IsReadOut(parameter) || (parameter.controlType == nftext && !isDirect)) return NfOrderResult::ReadOnly;
     if (!parameter.Accepts(value)) return NfOrderResult::NoSuchValue;
-    // "On" is told also to a switch that is on: music that stands in is, and becomes the programme then.
-    const bool isOn = parameter.controlType == nftoggle && parameter.GetValue() != 0;
-    const int setFlags = NF_UNATTENDED | (isOn ? NF_FORCE : 0);
-    parameter.SetValueText(nullptr, value, setFlags);
+    parameter.SetValueText(nullptr, value, NF_UNATTENDED | NfOrderFlags(parameter));
     return NfOrderResult::Done;
 }
 

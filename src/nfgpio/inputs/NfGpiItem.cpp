@@ -70,13 +70,12 @@ void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parame
     if (!parameter || (!IsValueChange(kind) && kind != NfKind::ListChanged)) return;
     isStatusStale_ = true;
     worker_->Wake();
-    if (parameter == invert_) worker_->Post([this] { EvaluateInput(); });
-    if (parameter == latch_) {
-        worker_->Post([this] {
-            EvaluateInput();
-            UpdateStateTitles();
-        });
-    }
+    if (parameter != invert_ && parameter != latch_) return;
+    worker_->Post([this] {
+        physical_ = ReadPhysicalState();  // nobody has let a button go
+        EvaluateInput();
+        UpdateStateTitles();
+    });
 }
 
 // --- States ---
@@ -106,10 +105,13 @@ void CNfGpiItem::TakeAsItIs() {
     output_ = IsLatchActive() ? latched_ : physical_;
 }
 
-// The latch turns over when the button is let go.
+// The latch turns over when the button is let go. Switched on again, it begins anew.
 bool CNfGpiItem::DoLatch(bool input) {
     const bool isReleased = physical_ && !input;
-    if (!IsLatchActive()) return input;
+    if (!IsLatchActive()) {
+        latched_ = false;
+        return input;
+    }
     if (isReleased) {
         latched_ = !latched_;
         DebugPrintf("DoLatch: %s. New State: %i\n", title.GetLongestText().c_str(), latched_);

@@ -130,8 +130,9 @@ bool CNfPbHttpStatus::NfHttp_HandleRequest(CNfHttpRequest& request) {
         }
         page += "</tr></table>";
         if (isAlarm) {
-            const std::string same = refresh != 0 ? FormatString("refresh=%i&", refresh) : "";
-            page += "<p>" + HtmlLinkTo("/status?" + same + "ack=1", "Click to acknowledge alarms") + "</p>";
+            // Refreshed, the page leaves this address. Else a reload would acknowledge new alarms, too.
+            const std::string address = FormatString("/status?refresh=%i&ack=1", refresh != 0 ? refresh : 15);
+            page += "<p>" + HtmlLinkTo(address, "Click to acknowledge alarms") + "</p>";
         }
     }
     setup_.http->AppendPageFooter(page);

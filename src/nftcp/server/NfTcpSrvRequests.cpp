@@ -204,11 +204,8 @@ NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const s
     if (!makesSense || parameter->dataType == nfnodata || IsReadOut(*parameter) || !MaySet(*parameter) ||
         !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))
         return kNfTcpNotDone;
-    // "On" is told also to a switch that is on, as by a script: music that stands in becomes the programme then.
-    const bool isOn = parameter->controlType == nftoggle && parameter->GetValue() != 0;
-    const int setFlags = NF_CLIENT | (isOn ? NF_FORCE : 0);
     const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
-                                   : parameter->SetValueText(&updates_, text, setFlags);
+                                   : parameter->SetValueText(&updates_, text, NF_CLIENT | NfOrderFlags(*parameter));
     if (hasChanged) updates_.SendValue(*parameter);  // the client has not set its own copy
     return kNfTcpDone;
 }
@@ -264,7 +261,8 @@ bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     return isSound;
 }
 
-// The values that the client has not changed stay and become part of the backup like any.
+// The values that the client has not changed stay and become part of the backup like any. Only clients hear of that: to
+// its owner, a switch that is on would seem to be switched on.
 void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
     const bool isCut = std::exchange(updates_.isPresetCut, false);
@@ -273,11 +271,9 @@ void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     core.GatherPresetParameters(list);
     for (CNfParameter* const parameter : list) {
         if (parameter->GetLinkMaster() || sent.contains(parameter)) continue;
-        if (parameter->Has(NfFlag::NoSave)) {  // music that stands in is on, but nobody has said so
-            parameter->CopyToStored();
-        } else {
-            parameter->SetFromFile(&core, parameter->GetValueText(), NF_KEEP_OLD | NF_CLEAR_MODIFIED);
-        }
+        parameter->SetModified(&core, false);
+        if (!parameter->CopyToStored()) continue;
+        parameter->GetTree()->NotifyObjectClients(&core, parameter, NfKind::Changed, nullptr);
     }
     if (isCut && core.presetName) core.presetName->SetValueText(&core, core.GetMarkedName());
     core.Notify(&updates_, CNfCoreDescriptorCallback::PresetApplied);

@@ -141,7 +141,7 @@ TEST_F(Status, PageShowsTheUnitAndAcknowledges) {
     EXPECT_EQ(FindPageErrors(page), "");
     EXPECT_EQ(Get(port, "/status/x").status, 404);
 
-    EXPECT_EQ(ask("/status").find("refresh"), std::string::npos);
+    EXPECT_EQ(ask("/status").find("http-equiv"), std::string::npos);
     ask("/status?ack=1", "Referer: http://evil.example/\r\n");
     EXPECT_TRUE(alarms_.isActive);
     EXPECT_NE(ask("/status?ack=1").find("No Alarms"), std::string::npos);

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "LinkTools.h"
+#include "newframeworklib/TestTools.h"
 #include "newframeworklib/audio/NfAudioList.h"
 #include "newframeworklib/holdings/NfBitmap.h"
 #include "newframeworklib/holdings/NfOnlineHelp.h"
@@ -243,6 +244,9 @@ TEST_F(Mirror, TheNameIsThatOfThePresetInUse) {
 
 // Else those of two clients that load presets from files at the same time would mix.
 TEST_F(Mirror, TheValuesOfAPresetFromAClientComeTogether) {
+    CRecorder untouched;
+    engine["attack"].AddCallback(&untouched);
+    engine["attack"].SetStoredValue(engine["attack"].GetValue() + 1);
     for (const char* const key : {"gain", "width"}) client[key].SetRaw(7);
     client["presetname"].SetText("File");
     ASSERT_TRUE(client.Sync());
@@ -251,6 +255,10 @@ TEST_F(Mirror, TheValuesOfAPresetFromAClientComeTogether) {
     ASSERT_TRUE(client.Sync());
     EXPECT_EQ(engine["gain"].GetValue() + engine["width"].GetValue(), 14);
     EXPECT_EQ(engine["presetname"].GetValueText(), "File");
+    EXPECT_EQ(engine["attack"].GetStoredValue(), engine["attack"].GetValue());
+    EXPECT_THAT(untouched.Take(), ElementsAre()) << "music that stands in would become the programme";
+    EXPECT_TRUE(BecomesEqual(client));
+    engine["attack"].RemoveCallback(&untouched);
 }
 
 TEST_F(Mirror, AFailedSaveLeavesTheBackupAsItIs) {
