@@ -368,9 +368,11 @@ std::string CNfHttp::BuildPresetSelectionPage(const std::string& hostPrefix, con
     page += "<p>Current Preset: <b>" + HtmlText(presetName.GetValueText()) + "</b><br></p>";
     AppendTableStart(page);
     page += "<tr>\n<td>Name</td>\n<td>Type</td>\n</tr>\n";
+    const bool asks = presetName.confirmMode == kNfConfirmAlways;
+    const std::string question = asks ? " onclick=\"return confirm('Load this preset?')\"" : "";
     for (const CNfPresetEntry& preset : GetSortedPresets(core ? core->manager : nullptr)) {
-        page += "<tr>\n<td>" + HtmlLinkTo(address + "=" + UrlName(preset.name), preset.name) + "</td>\n" +
-                KindCell(preset) + "</tr>\n";
+        page += "<tr>\n<td><a href=\"" + HtmlText(address + "=" + UrlName(preset.name)) + "\"" + question + ">" +
+                HtmlText(preset.name) + "</a></td>\n" + KindCell(preset) + "</tr>\n";
     }
     page += "</table><p>" + Line("Plain List Link: ", HtmlLinkTo(address + "?plain_list"));
     AppendGetValueLinks(page, hostPrefix, presetName);

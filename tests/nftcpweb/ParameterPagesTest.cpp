@@ -352,6 +352,8 @@ TEST_F(PresetPages, LoadPresetsByTheirNames) {
     EXPECT_NE(ask(name + "=Jazz").find("Error loading \"Jazz\""), std::string::npos);
     EXPECT_NE(ask(name + "=Rock%20%26%20Roll").find("loaded successfully"), std::string::npos);
     EXPECT_EQ(gain.GetValue(), 10);
+    tree.FindParameterByName("presetname")->confirmMode = kNfConfirmAlways;
+    EXPECT_NE(ask(name).find("Roll\" onclick=\"return confirm("), std::string::npos);
 
     const std::string stored = platform::TextFromName("P\u0159\u00ED");
     gain.SetValue(nullptr, 50);

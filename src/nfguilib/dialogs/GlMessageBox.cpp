@@ -13,7 +13,7 @@
 namespace nfgui {
 namespace {
 
-enum Timer { kParkCursorTimer = 90, kCountdownTimer = 555, kFocusTimer = 556 };
+enum Timer { kParkCursorTimer = 90, kDoubleClickTimer = 91, kCountdownTimer = 555, kFocusTimer = 556 };
 constexpr int kParkCursorMs = 10;
 constexpr int kCountdownMs = 100;
 constexpr int kFocusDelayMs = 100;  // so that the key that opened the box does not end it
@@ -256,7 +256,12 @@ bool CGlMessageBox::OnItemNotify(const CPageLayoutItemNotify& from) {
 void CGlMessageBox::StartTimers() {
     CPhysicalWindow& window = GetPhysicalWindow();
     window.SetTimer(kFocusTimer, kFocusDelayMs);
-    if (request_.arrowButtons) window.SetTimer(kParkCursorTimer, kParkCursorMs);
+    if (request_.arrowButtons) {
+        window.SetTimer(kParkCursorTimer, kParkCursorMs);
+    } else {  // or the second click of a double click could be a "Yes"
+        window.SetMouseBlocked(true);
+        window.SetTimer(kDoubleClickTimer, Desktop().settings.doubleClickMs);
+    }
     if (request_.timeout <= 0 || !FindButton(request_.defaultButton)) return;
     deadlineTick_ = platform::TickCount() + request_.timeout * 1000u + 999;
     window.SetTimer(kCountdownTimer, kCountdownMs);
@@ -266,6 +271,7 @@ void CGlMessageBox::StartTimers() {
 void CGlMessageBox::OnTimer(int timerId) {
     if (timerId == kParkCursorTimer) ParkCursor();
     if (timerId == kCountdownTimer) UpdateCountdown();
+    if (timerId == kDoubleClickTimer) GetPhysicalWindow().SetMouseBlocked(false);
     if (timerId != kFocusTimer) return;
     GetPhysicalWindow().KillTimer(kFocusTimer);
     isFocusArmed_ = true;

@@ -313,6 +313,10 @@ bool CPhysicalWindow::IsPointerTouchOrPen(PointerType device) {
     return CPointerAPI::IsActive() && (device == PointerType::Touch || device == PointerType::Pen);
 }
 
+void CPhysicalWindow::SetMouseBlocked(bool blocked) {
+    core_->params.mouseBlocked = blocked;
+}
+
 bool CPhysicalWindow::IsMouseBlocked() const {
     return core_->input.IsBlocked();
 }
@@ -466,10 +470,6 @@ SizingBorder CPhysicalWindow::HitTestBorder(Point inWindow) const {
 
 bool CPhysicalWindow::HasMouseCapture() const {
     return core_->Native().HasCapture();
-}
-
-void CPhysicalWindow::SetMouseBlocked(bool blocked) {
-    core_->params.mouseBlocked = blocked;
 }
 
 bool CPhysicalWindow::IsCursorInside() const {

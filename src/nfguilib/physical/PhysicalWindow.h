@@ -147,7 +147,8 @@ public:
     // capture, and gives it up when the finger lifts.
     void HandOffPointer(CPhysicalWindow& target);
     static bool IsPointerTouchOrPen(PointerType device);
-    bool IsMouseBlocked() const;  // by its parameters or a CMouseBlock
+    void SetMouseBlocked(bool blocked);
+    bool IsMouseBlocked() const;  // by that, its parameters or a CMouseBlock
     Point GetCursorClientPos() const;
     bool SendsHover() const;
 
@@ -188,7 +189,6 @@ public:
     int32_t GetUserValue2() const;
     SizingBorder HitTestBorder(Point inWindow) const;
     bool HasMouseCapture() const;
-    void SetMouseBlocked(bool blocked);
     bool IsCursorInside() const;  // the first column and row outside count
     void StartMouseTracking();
     void StopMouseTracking();

@@ -81,6 +81,22 @@ TEST_F(Dialogs, AKeyThatWasHeldBeforeABoxOpenedAnswersNothing) {
     }
 }
 
+TEST_F(Dialogs, TheSecondClickOfADoubleClickAnswersNothing) {
+    request.SetFromFlags("Are you sure?", nullptr, kBoxYesNo);
+    request.notifyTarget = &owner;
+    CGlMessageBox box;
+    box.DoModal(request);
+    WorkIn(box.GetPhysicalWindow());
+    const Point yes = box.FindItem("button0")->GetRect().Centre();
+    Advance(200);
+    Click(yes);
+    EXPECT_TRUE(owner.notifications.empty());
+    Advance(400);
+    Click(yes);
+    ASSERT_FALSE(owner.notifications.empty());
+    EXPECT_EQ(owner.notifications.back().value, kResultYes);
+}
+
 TEST_F(Dialogs, APromptReturnsItsTextOnlyWithAButton) {
     request.SetFromFlags("Name", "Save", kBoxOkCancel);
     request.edit = true;

@@ -450,7 +450,10 @@ TEST_F(MainWindow, PasswordPageSetsAndClearsAndForgetsWhatWasTyped) {
     ClickButton("Service");
     EXPECT_EQ(page.FindParameter("enter_password")->GetValueText(), "");
     ClickButton("Security");
-    AnswerBox(kKeyReturn, [&] { AnswerBox(kKeyReturn); });
+    AnswerBox(kKeyReturn, [&] {
+        HitKey(kKeyTab);  // from "No"
+        AnswerBox(kKeyReturn);
+    });
     ClickButton("Clear Security");
     EXPECT_EQ(Parameter("security_password").GetValueText(), "");
     EXPECT_THAT(questions, ElementsAre("Radio", "Confirmation Required", "Radio"));

@@ -68,6 +68,17 @@ TEST_F(PresetMenus, LoadFromTheListAndRecallTheBackup) {
     EXPECT_EQ(engine["loudness"].GetValue(), 77);
 }
 
+TEST_F(PresetMenus, PresetsThatHoldMoreThanASoundAskFirst) {
+    core.presetName->confirmMode = kNfConfirmAlways;
+    core.presetName->confirmText = "Levels are\nreplaced.";
+    Keys("RDDDRUR");
+    EXPECT_EQ(screen.Read(), "Load Preset|Levels are|replaced.|Are you sure?||>No|Yes");
+    Keys("R");
+    EXPECT_EQ(GetCurrentPresetName(core), "Rock");
+    Keys("RDR");
+    EXPECT_EQ(GetCurrentPresetName(core), "Jazz");
+}
+
 TEST_F(PresetMenus, SaveAsksBeforeItOverwrites) {
     engine["loudness"].SetValue(nullptr, 77, NF_CLIENT);
     SaveAs("AC/DC");

@@ -131,6 +131,7 @@ bool CItemControl::ConfirmChange() {
     if (!parameter.confirmText.empty()) box.text += "\n" + parameter.confirmText + "\n\n";
     box.text += "Are you sure?";
     box.buttons = {{"Yes", kAnswerYes}, {"No", kAnswerNo}};
+    box.defaultButton = 1;
     box.escapeResult = kAnswerNo;
     if (parameter.confirmIcon != 0) box.pictureId = static_cast<SkinPicture>(parameter.confirmIcon.load());
     box.cursor = GetSettings().cursor;

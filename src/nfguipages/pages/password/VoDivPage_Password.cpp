@@ -42,7 +42,7 @@ void CVoDivPage_PasswordState::Init(CVoDivPageBuilder& page, const std::string& 
     entered_->maxTextLength = repeated_->maxTextLength = static_cast<int32_t>(password_.maxTextLength);
     set_ = MakeParameter("set_password", "Set", nfcommand, nfnodata);
     set_->AddAutoGrayCondition(NfGray::NotEqual, mismatch_.get(), 0);
-    set_->confirmText = "Without one, nobody gets in from another computer.";
+    set_->confirmText = "An empty password lets nobody in from another computer.";
 
     for (CNfParameter* const parameter : {current_.get(), entered_.get(), repeated_.get(), set_.get()}) {
         parameter->Finalize();

@@ -237,7 +237,7 @@ bool CPresetPage::Ask(const std::string& text, const char* caption, unsigned fla
 bool CPresetPage::ConfirmReplacing() {
     const CNfParameter& name = GetNameParameter();
     if (name.confirmMode != kNfConfirmAlways) return true;
-    return Ask(name.confirmText + "\n\nAre you sure?", "Confirmation Required", kBoxWarning);
+    return Ask(name.confirmText + "\n\nAre you sure?", "Confirmation Required", kBoxWarning | kBoxDefaultSecond);
 }
 
 void CPresetPage::Warn(const std::string& text, const char* caption) {

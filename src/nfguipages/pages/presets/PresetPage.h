@@ -58,6 +58,7 @@ protected:
     bool IsProtected() const;
 
     // They may open a box, after which the page can be gone.
+    bool ConfirmReplacing();  // false also then
     void LoadPreset(const std::string& name);
     void RecallBackup();
     void SavePreset(const std::string& name, bool asksForNewName);
@@ -68,7 +69,6 @@ protected:
 private:
     bool HasPresets() const { return GetCore() && GetCore()->HasPresets(); }
     bool Ask(const std::string& text, const char* caption, unsigned flags);
-    bool ConfirmReplacing();
     void OnNameNotice(int kind);
     CPresetOutcome::Handler TellOutcome(const char* controlName, std::string doneText);
 

@@ -239,7 +239,8 @@ void CVoDivPage_Load::LoadPresetFromFile() {
                                          .owner = GetManager().GetPhysicalWindow()}
                                  .Pick();
     std::string error;
-    if (self && !path.empty() && !GetCore()->LoadPresetFile(path.c_str(), error)) Warn(error, "Error loading preset");
+    if (!self || path.empty() || !ConfirmReplacing()) return;
+    if (!GetCore()->LoadPresetFile(path.c_str(), error)) Warn(error, "Error loading preset");
 }
 
 }  // namespace nfgui
