@@ -8,6 +8,7 @@
 #include "nfcommonlib/text/StringHelpers.h"
 #include "nftcpweb/NfHttp.h"
 #include "platform/files/ForeignFile.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -36,6 +37,7 @@ void CCorvexInternalPlayback::Init(CNfBuilder& tree, int sampleRate, const Setup
     tree_ = &tree;
     setup_ = setup;
     setup_.libraryFolder = BackslashesToSlashes(TrimmedCopy(setup.libraryFolder));
+    setup_.ftpPassword = platform::TextInWindows1252(setup.ftpPassword);  // as logins have it
     if (!setup_.libraryFolder.empty()) {
         tree.SetGroupTitle(MakeTitle("Internal Playback|Playback"), "playback");
         // Whoever sets the folder must not get at the engine's own files. Music anywhere else plays all the same.

@@ -96,9 +96,7 @@ void CNfParameter::WriteText(const std::string& text) {
 }
 
 std::string CNfParameter::CutText(const std::string& text) const {
-    const bool isPassword = editStyle == kNfEditPassword;  // logins come with "?" for these letters
-    const std::string cut =
-        platform::FirstLetters(isPassword ? platform::TextInWindows1252(text) : text, maxTextLength);
+    const std::string cut = platform::FirstLetters(text, maxTextLength);
     return dataType == nfasciiz ? std::string(cut.c_str()) : cut;
 }
 

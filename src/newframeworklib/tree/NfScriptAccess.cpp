@@ -36,7 +36,7 @@ NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, b
     }
     if (IsReadOut(parameter) || (parameter.controlType == nftext && !isDirect)) return NfOrderResult::ReadOnly;
     if (!parameter.Accepts(value)) return NfOrderResult::NoSuchValue;
-    parameter.SetValueText(nullptr, value, NF_UNATTENDED | NfOrderFlags(parameter));
+    NfSetByOrder(parameter, nullptr, value, NF_UNATTENDED);
     return NfOrderResult::Done;
 }
 

@@ -205,7 +205,7 @@ NfTcpRequestStatus CNfTcpSrvRequests::SetByName(const std::string& name, const s
         !NfMayChoose(*parameter, text, connection_.GetAccessLevel()))
         return kNfTcpNotDone;
     const bool hasChanged = isStep ? parameter->SetValue(&updates_, Stepped(*parameter, text), NF_CLIENT)
-                                   : parameter->SetValueText(&updates_, text, NF_CLIENT | NfOrderFlags(*parameter));
+                                   : NfSetByOrder(*parameter, &updates_, text, NF_CLIENT);
     if (hasChanged) updates_.SendValue(*parameter);  // the client has not set its own copy
     return kNfTcpDone;
 }
