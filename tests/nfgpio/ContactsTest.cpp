@@ -153,7 +153,9 @@ TEST_F(Contacts, OfTheNetworkActWhenTheyAreToldAfterARestart) {
     };
     Engine().Set("gpi_SX1A_action_sel=gpi_CVX_proc_preset;gpi_SX1A_state0=Day;gpi_SX1A_state1=Night;gpi_enable=1");
     Engine().Set("gpi_SX1B_action_sel=play;gpi_SX1B_state1=toggle_state");
+    Engine().Set("gpi_SX1C_action_sel=wake;gpi_SX1C_state1=trig;gpi_SX1C_latch=1;gpi_SX1C_trig=1");
     Restart();
+    Engine().network.SetBit(2, false, true, 0);  // a button that is closed at rest
     EXPECT_EQ(tell(0, false), "Day") << "a controller repeats what the port is at after a start";
     EXPECT_EQ(tell(1, true), "play=1") << "the first press";
 

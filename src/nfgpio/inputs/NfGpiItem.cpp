@@ -83,6 +83,7 @@ void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parame
 void CNfGpiItem::SetLevel(bool level) {
     const bool hasMoved = std::exchange(level_, level) != level;
     const bool isFirst = !std::exchange(isRead_, true);
+    if (isFirst) physical_ = ReadPhysicalState();  // it tells of no button that was let go
     if (!isFirst || (isVirtual_ && hasMoved)) return EvaluateInput();
     TakeAsItIs();
     Apply(false);
