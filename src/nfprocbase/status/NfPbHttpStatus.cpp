@@ -82,9 +82,9 @@ bool CNfPbHttpStatus::NfHttp_HandleRequest(CNfHttpRequest& request) {
     if (!EqualNoCase(request.path, "/status")) return false;
     const std::string query = request.query.value_or("");
     const int refresh = std::max(GetOptionIntSep(kQuerySeparators, query, "refresh", 0), 0);
-    if (setup_.alarms && GetOptionIntSep(kQuerySeparators, query, "ack", 0) == 1 && request.MayChange()) {
-        setup_.alarms->Acknowledge();
-    }
+    const bool acknowledges =
+        setup_.alarms && GetOptionIntSep(kQuerySeparators, query, "ack", 0) == 1 && request.MayChange();
+    if (acknowledges) setup_.alarms->Acknowledge();
 
     std::string& page = request.body;
     page = kPageHead;
@@ -94,6 +94,10 @@ bool CNfPbHttpStatus::NfHttp_HandleRequest(CNfHttpRequest& request) {
     }
     page += kStyle;
     page += kBody;
+    // Or "Back" and a reload would acknowledge new alarms, too.
+    if (acknowledges) {
+        AppendFormat(page, "<script>history.replaceState(null, \"\", \"/status?refresh=%i\")</script>", refresh);
+    }
 
     const bool isAlarm = setup_.alarms && setup_.alarms->IsActive();
     const std::string headingStyle = !setup_.alarms ? "" : isAlarm ? kAlarmStyle : kQuietStyle;
@@ -130,9 +134,8 @@ bool CNfPbHttpStatus::NfHttp_HandleRequest(CNfHttpRequest& request) {
         }
         page += "</tr></table>";
         if (isAlarm) {
-            // Refreshed, the page leaves this address. Else a reload would acknowledge new alarms, too.
-            const std::string address = FormatString("/status?refresh=%i&ack=1", refresh != 0 ? refresh : 15);
-            page += "<p>" + HtmlLinkTo(address, "Click to acknowledge alarms") + "</p>";
+            const std::string same = refresh != 0 ? FormatString("refresh=%i&", refresh) : "";
+            page += "<p>" + HtmlLinkTo("/status?" + same + "ack=1", "Click to acknowledge alarms") + "</p>";
         }
     }
     setup_.http->AppendPageFooter(page);

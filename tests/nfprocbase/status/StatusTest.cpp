@@ -144,7 +144,9 @@ TEST_F(Status, PageShowsTheUnitAndAcknowledges) {
     EXPECT_EQ(ask("/status").find("http-equiv"), std::string::npos);
     ask("/status?ack=1", "Referer: http://evil.example/\r\n");
     EXPECT_TRUE(alarms_.isActive);
-    EXPECT_NE(ask("/status?ack=1").find("No Alarms"), std::string::npos);
+    const std::string calm = ask("/status?ack=1");
+    EXPECT_NE(calm.find("No Alarms"), std::string::npos);
+    EXPECT_NE(calm.find("replaceState(null, \"\", \"/status?refresh=0\")"), std::string::npos) << "a reload repeats it";
     EXPECT_FALSE(alarms_.isActive);
 }
 
