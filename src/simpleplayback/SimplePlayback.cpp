@@ -1,7 +1,6 @@
 #include "simpleplayback/SimplePlayback.h"
 
 #include <algorithm>
-#include <chrono>
 #include <utility>
 
 #include "nfaudioout/files/PlanarSamples.h"
@@ -15,7 +14,6 @@ namespace {
 constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kSoonestRescanMs = 1000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
 constexpr int kScanFreezeLimitMs = 30000;
-constexpr std::chrono::milliseconds kLongestScanWait{200};
 
 bool IsSingle(PlaybackMode mode) {
     return mode == PlaybackMode::SingleFolder || mode == PlaybackMode::SingleFile;
@@ -132,7 +130,6 @@ void CSimplePlayback::ProcessAsyncCommands() {
     const std::vector<PlaybackAsyncCommand> commands = std::exchange(commands_, {});
     guard.unlock();
     if (commands.empty()) return;
-    areFilesOld_ = files_.valid();
 
     // One scan serves for all names that have changed.
     if (std::ranges::count(commands, PlaybackAsyncCommand::kNameChanged, &PlaybackAsyncCommand::type) > 0)
@@ -168,17 +165,15 @@ void CSimplePlayback::TellFile(std::string text) {
 // --- From song to song ---
 
 void CSimplePlayback::Scan() {
-    const auto hasSongs = [this] { return library_.GetCurrent() && !library_.GetCurrent()->songs.paths.empty(); };
     const platform::TickMs start = platform::TickCount();
-    if (!files_.valid()) files_ = std::async(std::launch::async, [this] { return library_.ListFiles(); });
-    // The output has little more in hand. What a large disk holds is seen after the next song.
-    if (hasSongs() && files_.wait_for(kLongestScanWait) != std::future_status::ready) return;
-    std::vector<std::string> files = files_.get();
-    if (std::exchange(areFilesOld_, false)) return;
-    library_.TakeFiles(std::move(files));
+    library_.Scan();
     scannedMs_ = platform::TickCount();
+    const platform::TickMs scanMs = scannedMs_ - start;
     // The station may be silent until its music is there. A large disk has its rest.
-    scanPauseMs_ = hasSongs() ? kRescanMs : std::clamp(20 * (scannedMs_ - start), kSoonestRescanMs, kRescanMs);
+    const PlaybackFolder* const folder = library_.GetCurrent();
+    const bool hasSongs = folder && !folder->songs.paths.empty();
+    scanPauseMs_ =
+        hasSongs ? std::max(kRescanMs, 10000 * scanMs) : std::clamp(20 * scanMs, kSoonestRescanMs, kRescanMs);
     TellFolders();
     if (mode_ == PlaybackMode::RandomizeFolder) library_.PickRandom();
 }

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstdint>
 #include <deque>
-#include <future>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -48,7 +47,7 @@ struct PlaybackConfig {
 
 enum class PlaybackMode : int { RandomizeFolder, RepeatFolder, RepeatFile, SingleFolder, SingleFile };
 
-// Plays a library of music. Its thread alone owns the library; everybody else leaves requests.
+// Plays a library of music. Its thread alone reads the disk and owns the library; everybody else leaves requests.
 // It always has the next seconds ready: playback pauses by nobody taking them.
 class CSimplePlayback : private CSimpleThreadHandler {
 public:
@@ -123,8 +122,6 @@ private:
 
     // Of its thread.
     CPlaybackLibrary library_;
-    std::future<std::vector<std::string>> files_;  // of a scan that is under way
-    bool areFilesOld_ = false;                     // others have changed some since it began
     platform::TickMs scannedMs_ = 0, scanPauseMs_ = kRescanMs;
     std::optional<std::vector<std::string>> toldFolders_;
     std::string toldFile_;

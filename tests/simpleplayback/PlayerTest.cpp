@@ -214,7 +214,8 @@ TEST_F(Player, SongsThatAreReplacedOnTheDiskAreFoundAtOnce) {
     WriteSong("5", 5, 1);  // comes later
     EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 5) > 0; }));
     WriteSong("6", 6, 1);  // the copying goes on
-    platform::SetTickOffsetForTest(60'000);
+    // A busy machine may take long to look, and then looks rarely.
+    platform::SetTickOffsetForTest(3'600'000);
     EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 6) > 0; }));
     platform::SetTickOffsetForTest(0);
 }

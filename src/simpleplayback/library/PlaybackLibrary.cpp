@@ -55,17 +55,14 @@ PlaybackFolder* CPlaybackLibrary::FindOrMakeFolderOf(const std::string& path) {
     return &folders_.emplace_back(PlaybackFolder{paths_.FolderNameOf(path), folderPath, {}, {}});
 }
 
-std::vector<std::string> CPlaybackLibrary::ListFiles() const {
+void CPlaybackLibrary::Scan() {
     std::vector<std::string> files;
     CReadDirectory directory;
     directory.folder = paths_.GetRoot();
     directory.patterns = CPlaybackPaths::GetPatterns();
     directory.paths = &files;
     directory.Read();
-    return files;
-}
 
-void CPlaybackLibrary::TakeFiles(std::vector<std::string> files) {
     const std::optional<PlaybackFolder> before = GetCurrent() ? std::optional(*GetCurrent()) : std::nullopt;
     folders_.clear();
     for (std::string& path : files) {

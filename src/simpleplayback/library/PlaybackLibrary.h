@@ -30,10 +30,8 @@ class CPlaybackLibrary {
 public:
     CPlaybackLibrary(const CPlaybackPaths& paths, int maxFolders) : paths_(paths), maxFolders_(maxFolders) {}
 
-    std::vector<std::string> ListFiles() const;  // on the disk; for any thread, since it may take long
     // The current folder and song stay, if they are still there.
-    void TakeFiles(std::vector<std::string> files);
-    void Scan() { TakeFiles(ListFiles()); }
+    void Scan();
     void AddFile(const std::string& path);
     void RemoveFile(const std::string& path);
 
