@@ -1,7 +1,7 @@
 #!/bin/bash
 # recording.sh BUILD PICTURE_FOLDER: records with Farview through splits, a kill and a full disk, and modulates a carrier
 # with the Bessel tones of its MPX output. Needs flac, sox, mpg123, mp3val and python3-scipy, and mounts a small disk:
-# run it under `unshare -Urm`.
+# run it under `unshare -Urmn`.
 set -u
 build=$(realpath "$1") pictures=$(realpath -m "$2") here=$(realpath "$(dirname "$0")")
 . "$here/bench.sh"
