@@ -62,6 +62,10 @@ std::string HtmlLinkTo(std::string_view address) {
     return HtmlLinkTo(address, address);
 }
 
+std::string HtmlKeepAddress(std::string_view address) {
+    return "<script>history.replaceState(null, \"\", \"" + std::string(address) + "\")</script>";
+}
+
 std::string UrlPath(std::string_view path) {
     std::string out;
     for (size_t start = 0; start <= path.size();) {

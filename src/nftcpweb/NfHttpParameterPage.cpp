@@ -291,8 +291,7 @@ void CNfHttp::AppendGetValueLinks(std::string& page, const std::string& hostPref
 void CNfHttp::AppendReloadLinks(std::string& page, const std::string& hostPrefix, const CNfParameter& parameter) const {
     page += Line("Reload: ", HtmlLinkTo(AddressOf(hostPrefix, parameter)));
     page += Line("List Parameters: ", HtmlLinkTo(hostPrefix + "/listparams"));
-    // Or a browser that loads its tabs again, as after a restart, would repeat the change.
-    page += "<script>history.replaceState(null, \"\", \"" + AddressOf("", parameter) + "\")</script>";
+    page += HtmlKeepAddress(AddressOf("", parameter));
 }
 
 // For developers, in the words of the code.

@@ -94,10 +94,7 @@ bool CNfPbHttpStatus::NfHttp_HandleRequest(CNfHttpRequest& request) {
     }
     page += kStyle;
     page += kBody;
-    // Or "Back" and a reload would acknowledge new alarms, too.
-    if (acknowledges) {
-        AppendFormat(page, "<script>history.replaceState(null, \"\", \"/status?refresh=%i\")</script>", refresh);
-    }
+    if (acknowledges) page += HtmlKeepAddress("/status?refresh=" + std::to_string(refresh));
 
     const bool isAlarm = setup_.alarms && setup_.alarms->IsActive();
     const std::string headingStyle = !setup_.alarms ? "" : isAlarm ? kAlarmStyle : kQuietStyle;
