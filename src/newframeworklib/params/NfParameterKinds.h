@@ -1,7 +1,6 @@
 #pragma once
 
 #include "newframeworklib/params/NfRights.h"
-#include "platform/text/TextCodec.h"
 
 // Questions that several blocks ask about the parameters of others.
 
@@ -40,13 +39,4 @@ inline bool IsOpenToScripts(const CNfParameter& parameter) {
 
 inline bool IsPasswordParameter(const CNfParameter& parameter) {
     return NfGetSecret(parameter) == NfSecret::Password;
-}
-
-// For whoever sets it by name. "On" is told also to a switch that is on: music that stands in is, and becomes the
-// programme then. Passwords get "?" for letters that Windows-1252 lacks, since logins have it too.
-inline bool NfSetByOrder(CNfParameter& parameter, CNfParameterCallback* sender, const std::string& value,
-                         int setFlags) {
-    const bool isOn = parameter.controlType == nftoggle && parameter.GetValue() != 0;
-    return parameter.SetValueText(sender, IsPasswordParameter(parameter) ? platform::TextInWindows1252(value) : value,
-                                  setFlags | (isOn ? NF_FORCE : 0));
 }

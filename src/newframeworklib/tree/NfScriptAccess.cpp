@@ -10,6 +10,7 @@
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 
 namespace {
 
@@ -27,6 +28,12 @@ CNfParameter* NfFindForScript(CNfObjectServer& tree, const std::string& name, Nf
 
 bool NfOpensMachine(const CNfParameter& parameter) {
     return NeedsProof(parameter) || parameter.GetTopMaster()->isValidText == IsPortText;
+}
+
+bool NfSetByOrder(CNfParameter& parameter, CNfParameterCallback* sender, const std::string& value, int setFlags) {
+    const bool isOn = parameter.controlType == nftoggle && parameter.GetValue() != 0;
+    return parameter.SetValueText(sender, IsPasswordParameter(parameter) ? platform::TextInWindows1252(value) : value,
+                                  setFlags | (isOn ? NF_FORCE : 0));
 }
 
 NfOrderResult NfSetByScript(CNfParameter& parameter, const std::string& value, bool isDirect) {

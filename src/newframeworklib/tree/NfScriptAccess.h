@@ -4,6 +4,7 @@
 
 class CNfObjectServer;
 class CNfParameter;
+class CNfParameterCallback;
 
 // What programs may do that have not logged in: senders to the UDP port, task scripts, callers of the web pages.
 // Whoever adds another such road finds and sets parameters through these operations, and it is as closed as the others.
@@ -20,6 +21,11 @@ CNfParameter* NfFindForScript(CNfObjectServer& tree, const std::string& name, Nf
 // link, a picture or a playlist that somebody opens here sends a web request too, so a plain one is not enough for
 // these.
 bool NfOpensMachine(const CNfParameter& parameter);
+
+// SetValueText for whoever gives a parameter by its name: NfSetByScript, and clients that have logged in. "On" reaches
+// the owner of a switch that is on already: that of the internal playback is, while music stands in for a silent input,
+// and the order makes the music the programme. Passwords get "?" for letters that Windows-1252 lacks, as logins do.
+bool NfSetByOrder(CNfParameter& parameter, CNfParameterCallback* sender, const std::string& value, int setFlags);
 
 enum class NfOrderResult { Done, ReadOnly, NoSuchValue, NoSuchPreset };
 

@@ -10,6 +10,7 @@
 #include "newframeworklib/params/NfParameterKinds.h"
 #include "newframeworklib/tree/NfCoreDescriptor.h"
 #include "newframeworklib/tree/NfObjectServer.h"
+#include "newframeworklib/tree/NfScriptAccess.h"
 #include "newframeworklib/wire/NfItems.h"
 #include "newframeworklib/wire/NfSerialize.h"
 #include "newframeworklib/wire/NfTags.h"
