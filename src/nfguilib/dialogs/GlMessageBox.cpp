@@ -271,7 +271,10 @@ void CGlMessageBox::StartTimers() {
 void CGlMessageBox::OnTimer(int timerId) {
     if (timerId == kParkCursorTimer) ParkCursor();
     if (timerId == kCountdownTimer) UpdateCountdown();
-    if (timerId == kDoubleClickTimer) GetPhysicalWindow().SetMouseBlocked(false);
+    if (timerId == kDoubleClickTimer) {
+        GetPhysicalWindow().KillTimer(kDoubleClickTimer);
+        GetPhysicalWindow().SetMouseBlocked(false);
+    }
     if (timerId != kFocusTimer) return;
     GetPhysicalWindow().KillTimer(kFocusTimer);
     isFocusArmed_ = true;
