@@ -75,7 +75,7 @@ public:
     unsigned GetModifiers() const;  // ModifierBit
     std::optional<TickMs> GetLastInputTick() const { return lastInputTick_; }
 
-    // Windows-1252 with CR LF between lines.
+    // With CR LF between lines.
     [[nodiscard]] bool SetClipboardText(const std::string& text);
     std::optional<std::string> GetClipboardText() const;
 

@@ -72,7 +72,7 @@ void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parame
     worker_->Wake();
     if (parameter != invert_ && parameter != latch_) return;
     worker_->Post([this] {
-        physical_ = ReadPhysicalState();  // nobody has let a button go
+        physical_ = ReadPhysicalState();  // a change of these settings is no released button
         EvaluateInput();
         UpdateStateTitles();
     });
@@ -83,7 +83,7 @@ void CNfGpiItem::NfParameterCallback(CNfParameterCallback*, CNfParameter* parame
 void CNfGpiItem::SetLevel(bool level) {
     const bool hasMoved = std::exchange(level_, level) != level;
     const bool isFirst = !std::exchange(isRead_, true);
-    if (isFirst) physical_ = ReadPhysicalState();  // it tells of no button that was let go
+    if (isFirst) physical_ = ReadPhysicalState();  // the first reading is no released button
     if (!isFirst || (isVirtual_ && hasMoved)) return EvaluateInput();
     TakeAsItIs();
     Apply(false);

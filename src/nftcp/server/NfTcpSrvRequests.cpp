@@ -262,8 +262,8 @@ bool CNfTcpSrvRequests::OnCoreDescriptorRequest(const CPackage& package) {
     return isSound;
 }
 
-// The values that the client has not changed stay and become part of the backup like any. Only clients hear of that: to
-// its owner, a switch that is on would seem to be switched on.
+// The values that the client has not changed stay and become part of the backup like any. Only clients are told, not
+// the parameters' owners: these would take a switch that stays on for one that has been switched on.
 void CNfTcpSrvRequests::CompletePreset(CNfCoreDescriptor& core) {
     const std::set<const CNfParameter*> sent = std::exchange(updates_.ofPreset, {});
     const bool isCut = std::exchange(updates_.isPresetCut, false);

@@ -17,9 +17,9 @@ void DropCutCharacter(std::string& text);
 // The first letters of a text; one as below has several bytes.
 std::string FirstLetters(std::string_view text, int count);
 
-// Names of files have letters that Windows-1252 lacks, and even bytes that are no UTF-8. Each becomes the byte 0x90,
-// which is no character there, and four hexadecimal digits: a UTF-16 unit, or "DC" and the byte. Utf8FromText gives the
-// very same name back. All other names are plain text.
+// Names of files, and what people type, have letters that Windows-1252 lacks; names even have bytes that are no UTF-8.
+// Each becomes the byte 0x90, which is no character there, and four hexadecimal digits: a UTF-16 unit, or "DC" and the
+// byte. Utf8FromText gives the very same name back. All other names are plain text.
 std::string TextFromName(std::string_view nativeName);
 
 // What scripts, editors and browsers have written doesn't tell its code. Valid UTF-8 becomes text as a name does;

@@ -14,8 +14,8 @@ class CEditBoxInternal;
 class CEditFace;
 class CEditPointer;
 
-// A box to type text into, Windows-1252 with CR LF between lines. While it has the focus, the window's owner gets no
-// keys; it sees them as the `keyCallback`. Notifications:
+// A box to type text into, with CR LF between lines. While it has the focus, the window's owner gets no keys; it
+// sees them as the `keyCallback`. Notifications:
 //   CN_EDITKEY      Tab, Return or Escape, as value; they are never inserted
 //   CN_TEXTCHANGED  `changeDelayMs` after the last edit, or at once when the focus goes
 //   CN_CARETMOVED   that long after the last move of the caret or the selection

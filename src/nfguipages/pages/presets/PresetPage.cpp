@@ -233,7 +233,8 @@ bool CPresetPage::Ask(const std::string& text, const char* caption, unsigned fla
     return GlMessageBox(text, caption, kBoxYesNo | flags, GetManager().GetPhysicalWindow()) == kResultYes && self;
 }
 
-// A sound is compared at a click; presets that hold more have a question at their name.
+// Presets of a sound load at a click, so that they can be compared. Where the name parameter asks for a confirmation,
+// presets hold more than a sound.
 bool CPresetPage::ConfirmReplacing() {
     const CNfParameter& name = GetNameParameter();
     if (name.confirmMode != kNfConfirmAlways) return true;

@@ -38,7 +38,7 @@ private:
     const MakeRow makeRow_;
 };
 
-// An action for a sound, and a question where presets hold more.
+// Loads a preset at once or, where the name parameter asks for a confirmation, after a question.
 class CNfMenuLoad::CLoadRow : public CNfMenuFolder {
 public:
     CLoadRow(CNfMenuLoad& menu, CNfMenuRow::Describe describe, std::function<void()> load)
