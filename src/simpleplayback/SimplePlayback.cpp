@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kSoonestRescanMs = 1000;
+constexpr uint32_t kPassMs = 50, kDecoderWaitMs = 10, kIdleMs = 1000, kSoonestRescanMs = 1000, kDayMs = 86'400'000;
 constexpr int kCountedSongSeconds = 20;  // shorter ones earn no station ID
 constexpr int kScanFreezeLimitMs = 30000;
 
@@ -169,11 +169,14 @@ void CSimplePlayback::Scan() {
     library_.Scan();
     scannedMs_ = platform::TickCount();
     const platform::TickMs scanMs = scannedMs_ - start;
-    // The station may be silent until its music is there. A large disk has its rest.
     const PlaybackFolder* const folder = library_.GetCurrent();
-    const bool hasSongs = folder && !folder->songs.paths.empty();
-    scanPauseMs_ =
-        hasSongs ? std::max(kRescanMs, 10000 * scanMs) : std::clamp(20 * scanMs, kSoonestRescanMs, kRescanMs);
+    if (!folder || folder->songs.paths.empty()) {  // the station may be silent until its music is there
+        scanPauseMs_ = std::clamp(20 * scanMs, kSoonestRescanMs, kRescanMs);
+    } else if (std::cmp_greater(scanMs, config_.fifoMs / 2)) {  // may outlast the sound in hand: a gap
+        scanPauseMs_ = kDayMs;
+    } else {
+        scanPauseMs_ = std::max(kRescanMs, 100 * scanMs);
+    }
     TellFolders();
     if (mode_ == PlaybackMode::RandomizeFolder) library_.PickRandom();
 }
@@ -187,6 +190,7 @@ void CSimplePlayback::ScanAgain() {
 
 void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
     Scan();
+    scanPauseMs_ = std::min(scanPauseMs_, kRescanMs);  // the next look finds the disk awake
     size_t failuresInRow = 0;
     while (thread.WaitForStop(kPassMs)) {
         ProcessAsyncCommands();

@@ -14,7 +14,7 @@ namespace {
 
 struct Heard {
     StreamFormat format;
-    std::vector<double> right;
+    std::vector<double> right;  // of the last sample rate
     std::string title, error;
 };
 
@@ -25,11 +25,12 @@ Heard Listen(const std::string& url, uint32_t bindAddress = 0) {
         [&] {
             std::array<float, 16384> stereo;
             const int frames = stream.GetData(stereo);
+            if (std::exchange(heard.format.rateHz, stream.GetRateHz()) != stream.GetRateHz()) heard.right.clear();
             for (int i = 0; i < frames; ++i) heard.right.push_back(stereo[2 * i + 1]);
             return frames < 0;
         },
         60000));
-    heard.format = stream.GetFormat();
+    heard.format.codec = stream.GetFormat().codec;
     heard.title = stream.GetTitle();
     heard.error = stream.GetError();
     return heard;
@@ -80,15 +81,25 @@ TEST(NetStream, FollowsPlaylistsAndTakesTheMetadataOut) {
     for (size_t i = 0; i < audio.size(); i += 1000)
         body += audio.substr(i, 1000) + (i == 3000 ? "\3" + metadata : std::string(1, 0));
     CStreamServer server;
-    server.Answer("GET /a.m3u", kOk + "\r\n#EXTM3U\r\n/etc/passwd\r\n" + server.Url("/b") + "\r\n");
+    server.Answer("GET /a.m3u8", kOk + "\r\n#EXTM3U\r\n/etc/passwd\r\n" + server.Url("/b") + "\r\n");
     server.Answer("GET /b", kOk + "Content-Type: audio/x-scpls\r\n\r\n[playlist]\nFile1=" + server.Url("/c?d=e"));
     server.Answer("GET /c?d=e", "HTTP/1.1 307 Elsewhere\r\nLocation: /live\r\n\r\n");
     server.Answer("GET /live", "ICY 200 OK\r\nicy-metaint:1000\r\n\r\n" + body);
 
-    const Heard heard = Listen(server.Url("/a.m3u"), ResolveBindAddress("127.0.0.9"));
+    const Heard heard = Listen(server.Url("/a.m3u8"), ResolveBindAddress("127.0.0.9"));
     EXPECT_EQ(heard.title, "It's 100% - Live");
     ExpectTone(heard, 0.1, 0.9);
     EXPECT_EQ(server.GetLastPeer(), 0x7F000009U);
+}
+
+// As from a station that sends each song and jingle as it is.
+TEST(NetStream, GoesOnAtAnotherSampleRate) {
+    CStreamServer server;
+    server.Answer("GET /", kOk + "\r\n" + ReadTone("tone.mp3") + ReadTone("tone.mp2"));
+    const Heard heard = Listen(server.Url("/"));
+    EXPECT_EQ(heard.format.rateHz, 48000);
+    EXPECT_EQ(heard.error, "No more data");
+    ExpectTone(heard, 0.2, 0.8);
 }
 
 // Says so in the header of one of the two titles, whose page gets its new checksum.
@@ -209,6 +220,9 @@ TEST(StreamTexts, TitlesAndAddresses) {
     EXPECT_EQ(TitleFromComments({"artist=\u0141", "title=\u00F3d\u017A"}),
               platform::TextFromName("\u0141 - \u00F3d\u017A"));
     EXPECT_EQ(SplitUrlList(" a:8000/b  https://c "), (std::vector<std::string>{"http://a:8000/b", "https://c"}));
+    constexpr char kPlaylist[] = "[playlist]\nFile1=http://a\nFile2=http://b\n";
+    EXPECT_EQ(FindPlaylistEntry(kPlaylist, 0) + FindPlaylistEntry(kPlaylist, 1) + FindPlaylistEntry(kPlaylist, 2),
+              "http://ahttp://bhttp://a");
     for (const char* const text : {"eth0", "10.0.0.*", "02:00:00:12:34:56"}) {
         EXPECT_EQ(ResolveBindAddress(text), kUnusableBindAddress) << text;
     }

@@ -215,7 +215,7 @@ TEST_F(Player, SongsThatAreReplacedOnTheDiskAreFoundAtOnce) {
     EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 5) > 0; }));
     WriteSong("6", 6, 1);  // the copying goes on
     // A busy machine may take long to look, and then looks rarely.
-    platform::SetTickOffsetForTest(360'000'000);
+    platform::SetTickOffsetForTest(90'000'000);
     EXPECT_TRUE(ListenUntil([this] { return std::ranges::count(songs_, 6) > 0; }));
     platform::SetTickOffsetForTest(0);
 }

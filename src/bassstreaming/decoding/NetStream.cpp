@@ -21,8 +21,12 @@ CNetStream::CNetStream(StreamRequest request) : request_(std::move(request)), de
 
 int CNetStream::GetData(std::span<float> stereo) {
     const bool hasEnded = hasEnded_ || thread_.HasFaulted();
+    const int nextRateHz = putRateHz_;
     const int frames = std::min(decoded_.GetUsed() / kFrameBytes, static_cast<int>(stereo.size() / 2));
-    if (frames == 0) return hasEnded ? -1 : 0;
+    if (frames == 0) {
+        takenRateHz_ = nextRateHz;
+        return hasEnded ? -1 : 0;
+    }
     decoded_.Get(stereo.data(), frames * kFrameBytes);
     return frames;
 }
@@ -70,17 +74,23 @@ std::string CNetStream::Receive() {
     CStreamDecoder decoder(read, onTitle);
     if (decoder.Open()) {
         format_ = decoder.GetFormat();
+        putRateHz_ = takenRateHz_ = format_.rateHz;
         state_ = State::Open;
-        while (Put(decoder.Decode())) {
-        }
+        std::span<const float> stereo;
+        do {
+            stereo = decoder.Decode();
+        } while (Put(stereo, decoder.GetFormat().rateHz));
     }
     return download.GetError().empty() ? decoder.GetError() : download.GetError();
 }
 
+// What has another sample rate waits until all before it was taken.
 // Sleeps rather than waiting for the thread's event, which the socket keeps ready meanwhile.
-bool CNetStream::Put(std::span<const float> stereo) {
+bool CNetStream::Put(std::span<const float> stereo, int rateHz) {
     const auto bytes = static_cast<int>(stereo.size_bytes());
-    while (decoded_.GetFree() < bytes && thread_.IsRunning()) platform::SleepMs(kRoomWaitMs);
+    putRateHz_ = rateHz;
+    while ((takenRateHz_ != rateHz || decoded_.GetFree() < bytes) && thread_.IsRunning())
+        platform::SleepMs(kRoomWaitMs);
     return bytes > 0 && thread_.IsRunning() && decoded_.Put(stereo.data(), bytes) == bytes;
 }
 

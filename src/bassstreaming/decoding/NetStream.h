@@ -32,6 +32,7 @@ public:
 
     // Left and right in turn. Returns the frames, which may be none; -1 when the stream has ended and all was taken.
     int GetData(std::span<float> stereo);
+    int GetRateHz() const { return takenRateHz_; }  // of the frames to come; changes only when GetData gave none
 
     int TakeDownloadedBytes() { return downloadedBytes_.exchange(0); }
     std::string GetTitle() const;
@@ -41,13 +42,14 @@ private:
     void ThreadProc(CSimpleThread& thread) override;
     std::string Receive();  // returns why it has ended
     void SetState(State state);
-    bool Put(std::span<const float> stereo);
+    bool Put(std::span<const float> stereo, int rateHz);
     void SetText(std::string& text, const std::string& value);
 
     const StreamRequest request_;
     StreamFormat format_;
     StreamHeaders headers_;
     CFifo decoded_;
+    std::atomic<int> putRateHz_{0}, takenRateHz_{0};  // they differ until all that has the old rate was taken
     std::atomic<platform::TickMs> stateStart_{platform::TickCount()};
     std::atomic<State> state_{State::Resolving};
     std::atomic<bool> hasEnded_{false};

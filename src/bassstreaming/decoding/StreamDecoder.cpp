@@ -306,7 +306,12 @@ std::span<const float> CStreamDecoder::Decode() {
 
 bool CStreamDecoder::ConvertFrame() {
     const int channels = frame_->ch_layout.nb_channels;
-    if (frame_->sample_rate != format_.rateHz || channels < 1 || channels > 2 || frame_->nb_samples < 1) return false;
+    if (channels < 1 || channels > 2 || frame_->nb_samples < 1) return false;
+    const bool isRepeated = std::exchange(claimedRateHz_, frame_->sample_rate) == frame_->sample_rate;
+    if (frame_->sample_rate != format_.rateHz) {
+        if (!isRepeated || !IsUsableRate(frame_->sample_rate)) return false;  // a damaged frame may claim any rate
+        format_.rateHz = frame_->sample_rate;
+    }
     samples_.resize(2 * static_cast<size_t>(frame_->nb_samples));
     const AVSampleFormat packed = av_->av_get_packed_sample_fmt(static_cast<AVSampleFormat>(frame_->format));
     const bool isPacked = packed == frame_->format;

@@ -34,8 +34,8 @@ public:
     [[nodiscard]] bool Open();
     const StreamFormat& GetFormat() const { return format_; }
 
-    // The next frames as left and right in turn, full scale 1; mono goes to both. Empty at the end, which a lasting
-    // change of the sample rate is too.
+    // The next frames as left and right in turn, full scale 1; mono goes to both. Empty at the end. The sample rate may
+    // have changed, as for a jingle that a station sends as it is.
     std::span<const float> Decode();
 
     const char* GetError() const { return error_; }
@@ -69,6 +69,7 @@ private:
     size_t bytesSinceSound_ = 0;
     bool isFrameWaiting_ = false;
     int faultsInRow_ = 0;
+    int claimedRateHz_ = 0;  // by the latest frame
     StreamFormat format_;
     std::vector<float> samples_;
     const char* error_ = "";

@@ -9,6 +9,10 @@ constexpr const char* CodecName(StreamCodec codec) {
     return kNames[static_cast<int>(codec)];
 }
 
+constexpr bool IsUsableRate(int rateHz) {
+    return rateHz >= 7350 && rateHz <= 384000;
+}
+
 struct StreamFormat {
     StreamCodec codec = StreamCodec::None;
     int rateHz = 0;

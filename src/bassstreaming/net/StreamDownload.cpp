@@ -18,7 +18,11 @@ constexpr size_t kLongestPlaylistBytes = 65536, kMetadataUnitBytes = 16;
 }  // namespace
 
 CStreamDownload::CStreamDownload(CSimpleThread& thread, const StreamRequest& request, TitleHandler onTitle)
-    : thread_(thread), address_(request.address), onTitle_(std::move(onTitle)), http_(kReceiveRingBytes) {
+    : thread_(thread),
+      address_(request.address),
+      playlistTurn_(request.playlistTurn),
+      onTitle_(std::move(onTitle)),
+      http_(kReceiveRingBytes) {
     http_.SetWakeEvent(&thread.GetStopEvent());
     http_.SetBindAddress(request.bindAddress);
     http_.AddHeader("User-Agent: " + request.userAgent);
@@ -39,7 +43,7 @@ bool CStreamDownload::Open() {
         if (!IsPlaylist(address)) return true;
         const std::string playlist = ReadText(kLongestPlaylistBytes);
         const bool isSegmented = playlist.find("#EXT-X-") != std::string::npos;  // HLS: its entries last seconds
-        const std::string entry = isSegmented ? "" : FindPlaylistEntry(playlist);
+        const std::string entry = isSegmented ? "" : FindPlaylistEntry(playlist, playlistTurn_);
         if (entry.empty()) break;
         address = http_.NamedByReply(entry);
     }
@@ -59,7 +63,7 @@ bool CStreamDownload::IsPlaylist(const CWebAddress& address) const {
     const std::string& type = headers_.contentType;
     if (FindNoCase(type, "mpegurl") >= 0 || FindNoCase(type, "pls") >= 0) return true;
     const std::string path = ToLowerString(CutAtChar(address.GetParts().path, '?'));
-    return !type.starts_with("audio/") && (path.ends_with(".m3u") || path.ends_with(".pls"));
+    return !type.starts_with("audio/") && (path.ends_with(".m3u") || path.ends_with(".m3u8") || path.ends_with(".pls"));
 }
 
 int CStreamDownload::Read(std::span<uint8_t> buffer) {

@@ -16,6 +16,7 @@ struct StreamRequest {
     CWebAddress address;
     std::string userAgent;
     uint32_t bindAddress = 0;
+    size_t playlistTurn = 0;  // chooses among the servers of a playlist
 };
 
 // The bytes of an HTTP, HTTPS or ICY stream, with playlists followed and the metadata between them taken out. It speaks
@@ -45,6 +46,7 @@ private:
 
     CSimpleThread& thread_;
     const CWebAddress address_;
+    const size_t playlistTurn_;
     const TitleHandler onTitle_;
     CHttpGet http_;
     StreamHeaders headers_;

@@ -14,13 +14,14 @@ std::vector<std::string> SplitUrlList(std::string_view text) {
     return urls;
 }
 
-std::string FindPlaylistEntry(std::string_view playlist) {
+std::string FindPlaylistEntry(std::string_view playlist, size_t turn) {
+    std::vector<std::string> entries;
     for (std::string& line : SplitString(playlist, '\n')) {
         TrimChars(line, " \t\r\xEF\xBB\xBF");
         if (FindNoCase(line, "File") == 0) line.erase(0, line.find('=') + 1);
-        if (FindNoCase(line, "http://") == 0 || FindNoCase(line, "https://") == 0) return line;
+        if (FindNoCase(line, "http://") == 0 || FindNoCase(line, "https://") == 0) entries.push_back(line);
     }
-    return "";
+    return entries.empty() ? "" : entries[turn % entries.size()];
 }
 
 uint32_t ResolveBindAddress(std::string_view text) {

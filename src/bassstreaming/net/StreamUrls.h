@@ -10,8 +10,8 @@ namespace bassstreaming {
 // Addresses with blanks between them; one without a scheme gets "http://".
 std::vector<std::string> SplitUrlList(std::string_view text);
 
-// The first http or https address of an M3U or PLS playlist; empty when there is none.
-std::string FindPlaylistEntry(std::string_view playlist);
+// One of the http and https addresses in an M3U or PLS playlist, which take turns; empty when there is none.
+std::string FindPlaylistEntry(std::string_view playlist, size_t turn);
 
 // The local address that connections leave from, in host order. The text is empty (0, any), a dotted address, or the
 // hardware address of an adapter.

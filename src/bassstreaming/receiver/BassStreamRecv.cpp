@@ -21,7 +21,6 @@ constexpr uint32_t kIdleWaitMs = 10000, kReadWaitMs = 250, kOpenPollMs = 20, kHo
 constexpr uint32_t kAnswerLimitMs = 5000, kImpatientLimitMs = 3000, kOpenLimitMs = 15000, kShortestDataLimitMs = 3000;
 constexpr uint32_t kRetryPauseMs = 2750, kTooSlowMs = 10000;
 constexpr int kLoggedAttempts = 5;
-constexpr int kLowestRateHz = 7350, kHighestRateHz = 384000;
 constexpr int kWakeFrames = 4096, kAudioHoldFrames = 8192, kDetectorWindowFrames = 1024;
 
 std::string FormatSince(std::optional<int64_t> startUs) {
@@ -215,8 +214,8 @@ void CBassStreamRecv::TryUrl(const std::string& url) {
 
     const uint32_t bindAddress = ResolveBindAddress(bindText);
     if (bindAddress == kUnusableBindAddress) return FailAttempt("binding");
-    std::optional<CNetStream> stream(std::in_place,
-                                     StreamRequest{CWebAddress::FromSetting(url), settings_.userAgent, bindAddress});
+    std::optional<CNetStream> stream(std::in_place, StreamRequest{CWebAddress::FromSetting(url), settings_.userAgent,
+                                                                  bindAddress, attempts_ / urls_.size()});
     const std::optional<std::string> error = AwaitOpen(*stream);
     if (!error) return Play(*stream);
     stream.reset();
@@ -229,12 +228,13 @@ std::optional<std::string> CBassStreamRecv::AwaitOpen(const CNetStream& stream) 
     for (auto state = stream.GetState(); state != CNetStream::State::Open; state = stream.GetState()) {
         if (state == CNetStream::State::Failed) return stream.GetError();
         const TickMs start = stream.GetStateStart();
-        const uint32_t limitMs = state == CNetStream::State::Probing ? kOpenLimitMs : answerLimitMs;
-        if (TickCount() - start >= limitMs || !Wait(kOpenPollMs)) return "Connection timeout";
+        const bool hasAnswered = state == CNetStream::State::Probing;
+        if (TickCount() - start >= (hasAnswered ? kOpenLimitMs : answerLimitMs) || !Wait(kOpenPollMs)) {
+            return hasAnswered ? "The server answers, but sends no audio that can be played" : "Connection timeout";
+        }
     }
     const StreamFormat& format = stream.GetFormat();
-    const bool isUsableRate = format.rateHz >= kLowestRateHz && format.rateHz <= kHighestRateHz;
-    if (isUsableRate && (format.channels == 1 || format.channels == 2)) return std::nullopt;
+    if (IsUsableRate(format.rateHz) && (format.channels == 1 || format.channels == 2)) return std::nullopt;
     if (attempts_ < kLoggedAttempts) {
         Log(kLogWarning, "%s invalid format - FREQ %i, NC=%i", GetName(), format.rateHz, format.channels);
     }

@@ -25,15 +25,13 @@ int GetFullFramesNeeded(StreamCodec codec, int bitrateKbps, int rateHz) {
 void CStreamFeed::Begin(const CNetStream& stream, int rateHz, int blockFrames) {
     const StreamFormat& format = stream.GetFormat();
     const int bitrateKbps = stream.GetHeaders().bitrateKbps;
-    streamRateHz_ = format.rateHz;
-    baseRatio_ = static_cast<double>(rateHz) / format.rateHz;
+    rateHz_ = rateHz;
+    blockFrames_ = blockFrames;
     // High-efficiency AAC sounds dull until the decoder has met the description of its upper band.
     framesToDiscard_ = format.codec == StreamCodec::Aac && bitrateKbps < 128 ? format.rateHz / 2 : 0;
 
-    largestPutFrames_ = static_cast<int>(blockFrames * std::max(1.1 * baseRatio_, 1.0));
     decoded_.resize(2 * static_cast<size_t>(blockFrames));
-    rows_.emplace(2, largestPutFrames_);
-    resampler_.Configure({.ratio = baseRatio_, .fifoSamples = 2 * largestPutFrames_, .blockSize = blockFrames});
+    SetStreamRate(format.rateHz);
 
     second_.Start(kMeterIntervalMs, kIntervalsPerSecond, 0);
     fiveSeconds_.Start(kMeterIntervalMs, 5 * kIntervalsPerSecond, 0);
@@ -47,6 +45,14 @@ void CStreamFeed::Begin(const CNetStream& stream, int rateHz, int blockFrames) {
     intake.isFile = stream.GetHeaders().isFile;
     intake.isBursting = true;
     intake.isConnected = true;
+}
+
+void CStreamFeed::SetStreamRate(int streamRateHz) {
+    streamRateHz_ = streamRateHz;
+    baseRatio_ = static_cast<double>(rateHz_) / streamRateHz;
+    largestPutFrames_ = static_cast<int>(blockFrames_ * std::max(1.1 * baseRatio_, 1.0));
+    rows_.emplace(2, largestPutFrames_);
+    resampler_.Configure({.ratio = baseRatio_, .fifoSamples = 2 * largestPutFrames_, .blockSize = blockFrames_});
 }
 
 void CStreamFeed::End() {
@@ -65,6 +71,7 @@ CStreamFeed::Result CStreamFeed::Carry(CNetStream& stream) {
     const int bytes = stream.TakeDownloadedBytes();
     if (!playout_.intake.isBursting) download_.AddSamples(bytes);
     JudgeSpeed();
+    if (stream.GetRateHz() != streamRateHz_) SetStreamRate(stream.GetRateHz());
     for (int reads = 0; reads < kMostReadsAtOnce && playout_.GetRoom() >= largestPutFrames_; ++reads) {
         const int frames = stream.GetData(decoded_);
         if (frames < 0) return Result::Ended;
@@ -73,7 +80,7 @@ CStreamFeed::Result CStreamFeed::Carry(CNetStream& stream) {
             framesToDiscard_ -= frames;
         } else {
             Resample(frames);
-            Count(frames);
+            Count(static_cast<int>(std::lround(frames * baseRatio_)));
         }
     }
     return Result::Fed;
@@ -112,7 +119,7 @@ void CStreamFeed::JudgeSpeed() {
 }
 
 double CStreamFeed::SpeedOf(const CMeasureSamplerate& meter) const {
-    const int rateHz = streamRateHz_;
+    const int rateHz = rateHz_;
     return rateHz > 0 ? static_cast<double>(meter.GetRate()) / rateHz : 0;
 }
 

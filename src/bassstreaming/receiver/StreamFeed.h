@@ -33,13 +33,15 @@ public:
     int GetDownloadKbps() const { return (download_.GetRate() + 62) / 125; }
 
 private:
+    void SetStreamRate(int streamRateHz);
     void Resample(int frames);
     void Count(int frames);
     void JudgeSpeed();
     double SpeedOf(const CMeasureSamplerate& meter) const;
 
     CStreamPlayout& playout_;
-    std::atomic<int> streamRateHz_{0};
+    std::atomic<int> rateHz_{0};  // of the engine
+    int streamRateHz_ = 0, blockFrames_ = 0;
     double baseRatio_ = 1;
     int framesToDiscard_ = 0, largestPutFrames_ = 0;
     std::vector<float> decoded_;

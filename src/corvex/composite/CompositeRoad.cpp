@@ -109,7 +109,8 @@ int CCompositeRoad::GetLatencyFrames() const {
 
 // RDS sends the clock time this much early.
 void CCompositeRoad::TellGeneratorLatency() {
-    generator_.SetOutputLatency(1000 * GetLatencyFrames() / sampleRate_);
+    constexpr int kRdsFilterMs = 53;
+    generator_.SetOutputLatency(1000 * GetLatencyFrames() / sampleRate_ + kRdsFilterMs);
 }
 
 // A machine that is late again and again gets more time.

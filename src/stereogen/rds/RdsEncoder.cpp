@@ -49,9 +49,10 @@ bool RdsEncoder::NextBit(bool& bit) {
 }
 
 bool RdsEncoder::NextGroup(RdsGroup& group) {
-    // A receiver sets its clock when it has the whole group, so times are those of the group's end.
+    // A receiver sets its clock when it has the whole group, so times are those of the group's end. Half a group more
+    // lets the one that ends nearest to the minute carry it.
     now_ = clock_();
-    now_.utc += clockLeadMs * kUnitsPerMs + kUnitsPerGroup;
+    now_.utc += clockLeadMs * kUnitsPerMs + kUnitsPerGroup * 3 / 2;
     for (int attempt = 0; attempt < 2; ++attempt) {
         RdsGroupGenerator* generator = ChooseGroup();
         if (generator && Build(*generator, group)) {
