@@ -57,6 +57,7 @@ TEST(ClientOptions, FrontPanelsAudioAndRetries) {
               std::tuple("127.0.0.1", 7300, true, INT_MAX, 2));
     const CNfTcpConnectInfo remote = ReadConnectInfo("host=tx fp424 force_bw=9000 vorbis nicam", "");
     EXPECT_EQ(std::tuple(remote.forcedBandwidth, remote.audioCodecWish), std::tuple(9000, 3));
+    EXPECT_EQ(ReadConnectInfo("host=127.0.0.1", "").forcedBandwidth, 0) << "a tunnel ends there too";
 
     EXPECT_EQ(ReadRetrySeconds("host"), 0);
     EXPECT_EQ(ReadRetrySeconds("retry=20"), 20);

@@ -47,9 +47,9 @@ CNfTcpConnectInfo ReadConnectInfo(std::string_view options, const std::string& p
     if (IsFrontPanel(options)) {
         info.audioCodecWish = kNfTcpNicam;
         info.roundTripClock = false;
+        // Others have to measure, since a tunnel ends at this address too.
+        if (info.host == kNfTcpLocalHost && info.forcedBandwidth == 0) info.forcedBandwidth = INT_MAX;
     }
-    // A link within this computer needs no measuring.
-    if (info.host == kNfTcpLocalHost && info.forcedBandwidth == 0) info.forcedBandwidth = INT_MAX;
     if (HasOption(options, "nicam")) info.audioCodecWish = kNfTcpNicam;
     if (HasOption(options, "vorbis")) info.audioCodecWish = kNfTcpVorbis;
     info.audioEnabled = !HasOption(options, "noaudio");

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -147,6 +148,7 @@ private:
             const std::optional<int> index = TryChoosingLength(margin);
             if (!index) return std::nullopt;
             FittedText fitted{Length(*index), typeFace_, *index};
+            if (!HonoursLineFeeds()) std::ranges::replace(fitted.text, '\n', ' ');  // all lengths have line feeds
             const Size size = Ruler().Measure(fitted.text);
             if (size.width + margin <= box_.width && (size.height < box_.height || !HasLineFeed(fitted.text)))
                 return fitted;
@@ -217,7 +219,7 @@ struct CLineCutter {
 
     std::optional<std::string> CutAtCharacter(std::string_view line) const {
         while (!line.empty()) {
-            line.remove_suffix(1);
+            line = line.substr(0, platform::CharacterStart(line, line.size() - 1));
             if (line.ends_with('.')) continue;
             if (auto cut = IfFitting(line)) return cut;
         }
@@ -271,7 +273,7 @@ std::optional<std::string> CTextRuler::Shorten(std::string_view line, int width,
         line = line.substr(0, space);
     }
     // Every character that shows is a pixel wide at least, which bounds the work for a very long line.
-    line = line.substr(0, static_cast<size_t>(std::max(width, 0)) + 1);
+    line = line.substr(0, platform::FirstLetters(line, std::max(width, 0) + 1).size());
 
     std::optional<std::string> cut = cutsWords ? std::nullopt : cutter.CutAtWord(line);
     if (!cut) cut = cutter.CutAtCharacter(line);

@@ -5,6 +5,7 @@
 #include "nfguilib/skins/Skins.h"
 #include "nfguilib/text/DrawText.h"
 #include "nfguilib/text/TextFitter.h"
+#include "platform/text/TextCodec.h"
 #include "support/TextPictures.h"
 
 namespace nfgui {
@@ -129,6 +130,7 @@ TEST_F(DrawText, ShortensAtWordsAndKeepsATrailingNumber) {
         {"A Loudspeakercompensation", "A Loudspeak..."},
         {"Radio Z\xFCrich S\xFC\xE9, Studio", "Radio Z\xFCrich S\xFC\xE9..."},
         {"ill wind", "il"},
+        {"Radio\nSouth Studio", "Radio South..."},
     };
     params_.fit = TextFit::ShortenThenShrink;
     for (const auto& test : cases) {
@@ -140,6 +142,16 @@ TEST_F(DrawText, ShortensAtWordsAndKeepsATrailingNumber) {
         EXPECT_EQ(fitted.text, test.expected);
         EXPECT_TRUE(fitted.shortened);
     }
+}
+
+TEST_F(DrawText, CutsBetweenLetters) {
+    params_.text = platform::TextFromName("Łódź");
+    params_.typeFace = skin_->GetTypeFace(TypeFaceKind::kNarrow);
+    params_.fit = TextFit::ShortenThenShrink;
+    std::set<std::string> shown;
+    for (params_.box = {0, 0, 2, 20}; params_.box.width < 60; ++params_.box.width)
+        shown.insert(platform::Utf8FromText(FitTextToBox(params_).text));
+    EXPECT_EQ(shown, (std::set<std::string>{"", "...", "Ł", "Ł...", "Łó...", "Łódź"}));
 }
 
 TEST_F(DrawText, WrapsTheLongestLengthThatHasRoom) {

@@ -8,6 +8,7 @@
 #include "nfguilib/controls/keyboard/OskPreview.h"
 #include "nfguilib/skins/SkinBase.h"
 #include "nfguilib/windows/VirtualWindowManager.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -181,7 +182,10 @@ void COnScreenKeyboard::UpdateAutoShift() {
         state_.page == OskPage::Letters || (state_.page == OskPage::Numbers && state_.layout == OskLayout::Fitaly);
     if (held_ || !params_.editBox || !hasLetters) return;
     const auto caret = static_cast<size_t>(params_.editBox->GetSelection().start);
-    state_.isWordStart = caret == 0 || !IsLetter(params_.editBox->GetText()[caret - 1]);
+    const std::string text = params_.editBox->GetText();
+    const size_t before = caret == 0 ? 0 : platform::CharacterStart(text, caret - 1);
+    const bool isForeign = caret - before > 1;  // Windows-1252 lacks it
+    state_.isWordStart = caret == 0 || (!isForeign && !IsLetter(text[before]));
 }
 
 // --- Input -----------------------------------------------------------------------------------------------------------

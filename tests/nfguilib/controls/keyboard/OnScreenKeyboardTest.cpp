@@ -7,6 +7,7 @@
 #include "nfguilib/controls/keyboard/OnScreenKeyboard.h"
 #include "platform/files/File.h"
 #include "platform/system/Process.h"
+#include "platform/text/TextCodec.h"
 
 namespace nfgui {
 namespace {
@@ -97,6 +98,13 @@ TEST_F(OnScreenKeyboard, CapitalsFollowTheWordsAndTheShiftKey) {
     TapKeys({"k",   "Acc", "\xF6", "l",   " ", "f", "Abc", "m",   "x", "Abc",
              "Abc", "a",   "b",    "123", "1", "2", "ABC", "ABC", " ", "c"});
     EXPECT_EQ(box->GetText(), "K\xF6l FMxAB12 c");
+
+    Create();
+    box->SetText(platform::TextFromName("Ł"));
+    box->MoveCaretToTextEnd();
+    keyboard->RefreshAutoShift();
+    TapKeys({"o"});
+    EXPECT_EQ(box->GetText(), platform::TextFromName("Ło"));
 }
 
 TEST_F(OnScreenKeyboard, ABouncingTouchTypesOnceAndDeletesNothingElse) {
