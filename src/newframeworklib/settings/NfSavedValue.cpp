@@ -20,7 +20,8 @@ void SavePassword(CVirtualPreset_item* item, const CNfParameter& parameter) {
     if (const std::optional<std::string> text = NfProtectPassword(password)) {
         CVirtualPreset_item::SetValue(item, *text);
     } else {
-        NfLog(kLogError, "The password \"%s\" cannot be protected and is not saved", parameter.key.c_str());
+        NfLog(kLogError, "The password \"%s\" is not saved, since the key %s cannot be read", parameter.key.c_str(),
+              platform::InstallationKeyPath().c_str());
     }
 }
 
@@ -54,8 +55,8 @@ std::optional<std::string> NfLoadValue(const CVirtualPreset_item* item, const CN
     const std::string saved = CVirtualPreset_item::GetValueText(item);
     if (parameter.editStyle != kNfEditPassword) return saved;
     if (std::optional<std::string> password = NfReadSavedPassword(saved)) return password;
-    NfLog(kLogAlert, "The stored password \"%s\" is not from this installation and counts as empty",
-          parameter.key.c_str());
+    NfLog(kLogAlert, "The stored password \"%s\" cannot be read with the key %s and counts as empty",
+          parameter.key.c_str(), platform::InstallationKeyPath().c_str());
     return "";
 }
 

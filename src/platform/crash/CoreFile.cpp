@@ -24,7 +24,7 @@
 
 namespace platform {
 
-#if defined(__x86_64__)
+#if defined(__x86_64__) || defined(__aarch64__)
 namespace {
 
 constexpr size_t kMostThreads = 1000;
@@ -133,7 +133,11 @@ void AddObject(const void* object, size_t bytes) {
 }
 
 void AddStack(const ucontext_t& registers) {
+#if defined(__x86_64__)
     const auto top = static_cast<uint64_t>(registers.uc_mcontext.gregs[REG_RSP]) - kRedZoneBytes;
+#else
+    const uint64_t top = registers.uc_mcontext.sp - kRedZoneBytes;
+#endif
     MemoryRange range;
     if (FindMemoryRange(top + kRedZoneBytes, range)) AddSegment(top, std::min(range.end - top, kMostStackBytes));
 }
@@ -185,9 +189,11 @@ private:
     uint64_t length_ = 0;
 };
 
-void AddThread(CNoteWriter& notes, uint32_t id, int signal, uint64_t threadPointer, const ucontext_t& registers) {
-    const auto& general = registers.uc_mcontext.gregs;
+void AddThread(CNoteWriter& notes, uint32_t id, int signal, [[maybe_unused]] uint64_t threadPointer,
+               const ucontext_t& registers) {
     user_regs_struct user = {};
+#if defined(__x86_64__)
+    const auto& general = registers.uc_mcontext.gregs;
     const std::pair<unsigned long long*, int> fields[] = {
         {&user.r15, REG_R15}, {&user.r14, REG_R14},    {&user.r13, REG_R13}, {&user.r12, REG_R12}, {&user.rbp, REG_RBP},
         {&user.rbx, REG_RBX}, {&user.r11, REG_R11},    {&user.r10, REG_R10}, {&user.r9, REG_R9},   {&user.r8, REG_R8},
@@ -198,6 +204,9 @@ void AddThread(CNoteWriter& notes, uint32_t id, int signal, uint64_t threadPoint
     user.cs = general[REG_CSGSFS] & 0xFFFF;
     user.ss = general[REG_CSGSFS] >> 48 & 0xFFFF;
     user.fs_base = threadPointer;
+#else
+    std::memcpy(&user, &registers.uc_mcontext.regs, sizeof user);  // sp, pc and pstate follow in both
+#endif
 
     elf_prstatus status = {};
     status.pr_pid = static_cast<pid_t>(id);
@@ -205,7 +214,9 @@ void AddThread(CNoteWriter& notes, uint32_t id, int signal, uint64_t threadPoint
     static_assert(sizeof status.pr_reg == sizeof user);
     std::memcpy(&status.pr_reg, &user, sizeof user);
     notes.Add(NT_PRSTATUS, status);
+#if defined(__x86_64__)
     if (registers.uc_mcontext.fpregs) notes.Add(NT_FPREGSET, registers.uc_mcontext.fpregs, sizeof(elf_fpregset_t));
+#endif
 }
 
 void AddNotes(CNoteWriter& notes, const CrashInfo* crash, const ucontext_t& own) {
@@ -237,7 +248,11 @@ bool WriteHeaders(CSafeFile& file, uint64_t notesBytes) {
     header.e_ident[EI_DATA] = ELFDATA2LSB;
     header.e_ident[EI_VERSION] = EV_CURRENT;
     header.e_type = ET_CORE;
+#if defined(__x86_64__)
     header.e_machine = EM_X86_64;
+#else
+    header.e_machine = EM_AARCH64;
+#endif
     header.e_version = EV_CURRENT;
     header.e_phoff = sizeof header;
     header.e_ehsize = sizeof header;

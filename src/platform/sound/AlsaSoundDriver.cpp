@@ -126,9 +126,8 @@ bool CAlsaSoundDriver::Init() {
     const int outputError = output_.Open(device_);
     if (outputError < 0 && !IsMissingDirection(outputError)) return Fail("Cannot open the outputs", outputError);
     if (!input_.IsOpen() && !output_.IsOpen()) {
-        const bool isFound = inputError == -EINVAL || outputError == -EINVAL || IsAnyCardLocked();
-        if (isFound) return Fail("Cannot open the device", outputError);
-        errorText_ = "Not found";
+        if (inputError == -EINVAL || outputError == -EINVAL) return Fail("Cannot open the device", outputError);
+        errorText_ = IsAnyCardLocked() ? "Not found, or open to the group \"audio\" only" : "Not found";
         return false;
     }
     if (const AlsaSettingsReader read = settingsReader) settings_ = read(name_, TextFromUtf8(device_));

@@ -175,8 +175,10 @@ bool CMultiASIO_V2::Fail(const char* format) {
 void CMultiASIO_V2::ConnectChannels() {
     buffers_.clear();
     if (!channels_) return;
+    const std::string name = GetDriverName();
     for (const bool isInput : {true, false}) {
         const int count = isInput ? inputCount_ : outputCount_;
+        const size_t before = buffers_.size();
         std::vector<int> bufferOfChannel(static_cast<size_t>(count), -1);
         for (auto& channel : channels_->GetChannels()) {
             if (channel.isInput != isInput) continue;
@@ -194,12 +196,15 @@ void CMultiASIO_V2::ConnectChannels() {
             if (channel.isInput != isInput || channel.asioChannel < 0) continue;
             channel.bufferIndex = bufferOfChannel[static_cast<size_t>(channel.asioChannel)];
         }
+        log_.Log(kLogDebug, "%s: Allocated %i %s buffers", name.c_str(), static_cast<int>(buffers_.size() - before),
+                 isInput ? "input" : "output");
     }
 }
 
 bool CMultiASIO_V2::CreateBuffers() {
     ConnectChannels();
     if (!ASIOCreateBuffers(buffers_, bufferSizes_.preferred, *this)) return false;
+    log_.Log(kLogDebug, "%s: ASIOCreateBuffers OK", GetDriverName().c_str());
     currentBufferSize_ = bufferSizes_.preferred;
     ReadLatencies();
     return true;
@@ -226,7 +231,10 @@ void CMultiASIO_V2::DryRun() {
 }
 
 void CMultiASIO_V2::Stop() {
-    if (started_.exchange(false)) ASIOStop();
+    if (!started_.exchange(false)) return;
+    log_.Log(kLogInfo, "Calling ASIOStop()");
+    ASIOStop();
+    log_.Log(kLogInfo, "ASIOStop() done");
 }
 
 void CMultiASIO_V2::UninitASIO() {
@@ -235,13 +243,18 @@ void CMultiASIO_V2::UninitASIO() {
     const std::string name = GetDriverName();
     log_.Log(kLogInfo, "UninitASIO %s", name.c_str());
     needsReinit_ = false;
+    // Each step has its line, which tells where a driver hangs.
     Stop();
     callbacksEnabled_ = false;
     while (callbacksInFlight_ > 0) platform::SleepMs(1);
     ReportNotices();
-    if (buffersCreated_) ASIODisposeBuffers();
+    if (buffersCreated_) {
+        log_.Log(kLogDebug, "Calling ASIODisposeBuffers");
+        ASIODisposeBuffers();
+    }
     buffersCreated_ = false;
     buffers_.clear();
+    log_.Log(kLogDebug, "Calling ASIOExit");
     ASIOExit();
 
     staticDataReady_ = false;

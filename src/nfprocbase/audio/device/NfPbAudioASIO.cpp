@@ -225,7 +225,10 @@ bool CNfPbAudioASIO::PrepareDevice() {
     if (!name.empty()) {
         log_.Log(kLogDebug, "NfPbAudioASIO %s: Using device %s\n", GetKeyPrefix().c_str(), name.c_str());
         engine_.SetDriverName(name);
-        engine_.SetSampleRate(choices_.setsRate->GetValue() ? GetSampleRate() : 0);
+        const int rate = choices_.setsRate->GetValue() ? GetSampleRate() : 0;
+        log_.Log(kLogDebug, "NfPbAudioASIO %s: %s\n", GetKeyPrefix().c_str(),
+                 (rate > 0 ? FormatString("Setting %i Hz", rate) : "Leaving sample rate at default").c_str());
+        engine_.SetSampleRate(rate);
         engine_.SetClockSourceName(choices_.GetClockSourceName());
         (void)engine_.PreInitASIO();
     }
