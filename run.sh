@@ -7,8 +7,9 @@ usage() {
 ./run.sh [PROGRAMME] [options]
 
 Plays a programme through the engine and makes an FM composite of it: stereo, pilot and RDS.
-PROGRAMME is a WAV, FLAC or MP3 file, which goes round. Without one you hear a short demo.
-Where there is a display, the remote GUI Farview opens on it.
+PROGRAMME is a WAV, FLAC or MP3 file, which goes round. Without one it is a short demo.
+Where there is a display, the remote GUI Farview opens on it. To hear the result, go to
+"Client Audio" there, choose "Processed Output" and switch on "Listen".
 
   --record FILE.wav   writes the composite, as it would go to the transmitter (192 kHz)
   --listen FILE.wav   writes the processed programme
@@ -83,7 +84,8 @@ engine=build/product/src/corvex/Corvex helper=build/product/devtools/run_helper/
 gui=build/product/src/farview/Farview
 if [ -x $engine ] && [ -x $gui ]; then
     echo 'Building what has changed, if anything has.'
-    log=$(cmake --build --preset product --target Corvex Farview run_helper 2>&1) || fail "$log"
+    log=$(cmake --build --preset product --target Corvex Farview run_helper 2>&1) ||
+        fail "$log"$'\n''If this folder was moved, or built by root, delete its folder build and start again.'
 else
     echo 'Building the engine and its GUI. The first time takes some two minutes.'
     cmake --preset product >/dev/null
@@ -92,10 +94,13 @@ fi
 
 # The simulated sound device finds its files in the home folder, by links: theirs may have any name.
 if [ -z "$device" ]; then
-    playing=${programme:-'a demo (name a WAV, FLAC or MP3 file to hear your own)'}
+    playing=${programme:-'a demo (name a WAV, FLAC or MP3 file to play your own)'}
     if [ -z "$programme" ]; then
         programme=$home/demo.wav
-        [ -f "$programme" ] || $helper demo "$place/demo.wav"
+        if [ ! -f "$programme" ]; then
+            $helper demo "$place/demo.new" # a full disk must not leave half a demo
+            mv "$home/demo.new" "$programme"
+        fi
     fi
     ln -sfn "$programme" "$home/programme"
     channels=$($helper channels "$place/programme")
@@ -127,6 +132,8 @@ settings="$home/$name - Processing.ini"
 echo "Playing: $playing"
 [ -z "$record" ] || echo "Composite: $record"
 [ -z "$listen" ] || echo "Processed programme: $listen"
+[ -n "$device" ] || [ -z "$display" ] ||
+    echo 'To hear it: in the window, "Client Audio", "Processed Output" and "Listen"'
 [ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
 [ -z "$device" ] || [ -n "$composite" ] || echo 'To put the composite on another output: --composite N'
 echo "Settings and logs: $home"

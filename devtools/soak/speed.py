@@ -10,7 +10,6 @@ an installed service.
 """
 import os
 import re
-import socket
 import subprocess
 import sys
 import tempfile
@@ -72,7 +71,7 @@ def measure(pid, seconds):
 
 
 def main(build, frames="1024", seconds="60"):
-    if len(socket.if_nameindex()) > 1:
+    if subprocess.run("ip -o link show up | grep -qv ': lo:'", shell=True).returncode == 0:
         sys.exit("Run it in a network namespace of its own.")
     subprocess.run(["ip", "link", "set", "lo", "up"], check=True)
     with tempfile.TemporaryDirectory() as folder:

@@ -78,7 +78,9 @@ struct Corvex_Trevo_RDS_Setup {
 
     // --- Idle: no program sets these, so their defaults hold ---
     bool musicAuto = false, stereoAuto = false;  // "Auto" is offered
-    bool metadataFiles = false;                  // now playing may come from files, not only from the web
+    // Now playing may come from files, not only from the web. The location then has another key than `CCompositeRoad`,
+    // stored settings, help and backups know: mend that first, or the engine crashes at its start.
+    bool metadataFiles = false;
     int afCount = 25, afPerRow = 5;
     CNfParameterAutoGrayList grayConditions;  // for all parameters
     CStringAbbr pageTitle = MakeTitle("Main", "rds_main");

@@ -38,6 +38,8 @@ enum BassEnhancement : int16_t { kNoBassEnhancement, kBassToLfe, kBassToFront };
 
 // The positions of the operator's controls, as presets hold them; most run from 0 to 100. Thresholds of gates and
 // expanders are dBFS. "Alt" values count while speech is detected.
+//
+// Factory presets leave out what is at its default, so a new default is heard on every station that loads one.
 struct GlisseoSettings {
     using SideChainValues = std::array<int16_t, kSideChainEqSections>;
 
@@ -72,6 +74,7 @@ struct GlisseoSettings {
                                                  kEqPeaking, kEqPeaking, kEqPeaking};
 
     int16_t stereoEnhancerEnable = 0;
+    // By band, from the lowest. With four bands only the upper two are widened: 250 Hz to 4 kHz, and above.
     std::array<VantorWidenerSettings, kCoreBands> stereoEnhancer{{{}, {}, {}, {-50}, {-50}, {}, {}}};
 
     // The downward expanders, which a range of 0 switches off.
