@@ -1,7 +1,7 @@
 # Sourced by the proofs of audio over IP: a bridge at 10.9.0.1, and hosts 10.9.0.NUMBER on it, each in a network namespace
 # of its own. Set $build first. $WRAPPER is a command that engines are started through.
 work=${WORK:-$(mktemp -d)}
-! ip -o link show up | grep -qv ': lo:' || { echo "Run it in a network namespace of its own."; exit 1; }
+[ -z "$(ip route)" ] || { echo "Run it in a network namespace of its own."; exit 1; }
 trap 'kill $(jobs -p) 2> /dev/null; wait; [ -n "${WORK:-}" ] || rm -rf "$work"' EXIT
 export HOME=$work XDG_DATA_HOME=$work/data
 cd "$work" || exit

@@ -238,7 +238,7 @@ def prove_garbage(seconds=60):
 
 if len(sys.argv) < 2:
     sys.exit(__doc__)
-if subprocess.run("ip -o link show up | grep -qv ': lo:'", shell=True).returncode == 0:
+if subprocess.check_output(["ip", "route"]):
     sys.exit("Run it in a network namespace of its own.")
 for trial in sys.argv[2:] or ["programme", "composite", "garbage"]:
     globals()["prove_" + trial]()

@@ -2,7 +2,7 @@
 # the acts of a user. Everything lives in $work and ends with the script. The engine takes its usual ports, so these
 # scripts run in a network namespace, where no other engine can be taken for it.
 # Needs xvfb, openbox, xdotool, imagemagick and curl. Set $build (such as build/dev) and $pictures first.
-! ip -o link show up | grep -qv ': lo:' || { echo "Run it in a network namespace of its own (unshare -n, or unshare -Urn)."; exit 1; }
+[ -z "$(ip route)" ] || { echo "Run it in a network namespace of its own (unshare -n, or unshare -Urn)."; exit 1; }
 ip link set lo up
 work=$(mktemp -d) failures=0
 trap 'kill $(jobs -p) 2> /dev/null; wait; rm -rf "$work"' EXIT

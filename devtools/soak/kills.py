@@ -29,7 +29,7 @@ def connect(engine, until):
 
 
 def main(program, kills="100"):
-    if subprocess.run("ip -o link show up | grep -qv ': lo:'", shell=True).returncode == 0:
+    if subprocess.check_output(["ip", "route"]):
         sys.exit("Run it in a network namespace of its own.")
     subprocess.run(["ip", "link", "set", "lo", "up"], check=True)
     set_at, must_have, oldest_loss_s, losses = [0], 0, 0, 0

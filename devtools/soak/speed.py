@@ -71,7 +71,7 @@ def measure(pid, seconds):
 
 
 def main(build, frames="1024", seconds="60"):
-    if subprocess.run("ip -o link show up | grep -qv ': lo:'", shell=True).returncode == 0:
+    if subprocess.check_output(["ip", "route"]):
         sys.exit("Run it in a network namespace of its own.")
     subprocess.run(["ip", "link", "set", "lo", "up"], check=True)
     with tempfile.TemporaryDirectory() as folder:
