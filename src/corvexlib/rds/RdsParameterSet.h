@@ -78,8 +78,9 @@ struct Corvex_Trevo_RDS_Setup {
 
     // --- Idle: no program sets these, so their defaults hold ---
     bool musicAuto = false, stereoAuto = false;  // "Auto" is offered
-    // Now playing may come from files, not only from the web. The location then has another key than `CCompositeRoad`,
-    // stored settings, help and backups know: mend that first, or the engine crashes at its start.
+    // Now playing may come from files, not only from the web. Its location then has the key "read_md_file_name_rt",
+    // while `CCompositeRoad`, help and backups know "read_md_url_rt": mend that first, or the engine crashes at its
+    // start.
     bool metadataFiles = false;
     int afCount = 25, afPerRow = 5;
     CNfParameterAutoGrayList grayConditions;  // for all parameters

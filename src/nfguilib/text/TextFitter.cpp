@@ -148,7 +148,8 @@ private:
             const std::optional<int> index = TryChoosingLength(margin);
             if (!index) return std::nullopt;
             FittedText fitted{Length(*index), typeFace_, *index};
-            if (!HonoursLineFeeds()) std::ranges::replace(fitted.text, '\n', ' ');  // all lengths have line feeds
+            // Only one line is wanted, but every length of this text has several.
+            if (!HonoursLineFeeds()) std::ranges::replace(fitted.text, '\n', ' ');
             const Size size = Ruler().Measure(fitted.text);
             if (size.width + margin <= box_.width && (size.height < box_.height || !HasLineFeed(fitted.text)))
                 return fitted;

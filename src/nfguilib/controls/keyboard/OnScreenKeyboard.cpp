@@ -45,12 +45,12 @@ Enum Next(Enum value) {
     return static_cast<Enum>(static_cast<int>(value) + 1);
 }
 
-// Of Windows-1252.
+// Of Windows-1252; letters that it lacks begin with the byte 0x90.
 bool IsLetter(char character) {
     const auto code = static_cast<unsigned char>(character);
     if (code >= 0xC0) return code != 0xD7 && code != 0xF7;  // the signs for times and divided by
     return (code >= 'a' && code <= 'z') || (code >= 'A' && code <= 'Z') ||
-           std::string_view("\x8A\x8C\x8E\x9A\x9C\x9E\x9F").find(character) != std::string_view::npos;
+           std::string_view("\x8A\x8C\x8E\x90\x9A\x9C\x9E\x9F").find(character) != std::string_view::npos;
 }
 
 }  // namespace
@@ -183,9 +183,7 @@ void COnScreenKeyboard::UpdateAutoShift() {
     if (held_ || !params_.editBox || !hasLetters) return;
     const auto caret = static_cast<size_t>(params_.editBox->GetSelection().start);
     const std::string text = params_.editBox->GetText();
-    const size_t before = caret == 0 ? 0 : platform::CharacterStart(text, caret - 1);
-    const bool isForeign = caret - before > 1;  // Windows-1252 lacks it
-    state_.isWordStart = caret == 0 || (!isForeign && !IsLetter(text[before]));
+    state_.isWordStart = caret == 0 || !IsLetter(text[platform::CharacterStart(text, caret - 1)]);
 }
 
 // --- Input -----------------------------------------------------------------------------------------------------------
