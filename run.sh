@@ -133,7 +133,7 @@ echo "Playing: $playing"
 [ -z "$record" ] || echo "Composite: $record"
 [ -z "$listen" ] || echo "Processed programme: $listen"
 [ -n "$device" ] || [ -z "$display" ] ||
-    echo 'To hear it: in the window, "Client Audio", "Processed Output" and "Listen"'
+    echo 'To hear it: click "Client Audio" in the window, then "Processed Output" and "Listen"'
 [ -n "$device$record$listen" ] || echo 'To keep what comes out: --listen FILE.wav, --record FILE.wav'
 [ -z "$device" ] || [ -n "$composite" ] || echo 'To put the composite on another output: --composite N'
 echo "Settings and logs: $home"
