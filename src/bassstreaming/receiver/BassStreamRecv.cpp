@@ -228,10 +228,8 @@ std::optional<std::string> CBassStreamRecv::AwaitOpen(const CNetStream& stream) 
     for (auto state = stream.GetState(); state != CNetStream::State::Open; state = stream.GetState()) {
         if (state == CNetStream::State::Failed) return stream.GetError();
         const TickMs start = stream.GetStateStart();
-        const bool hasAnswered = state == CNetStream::State::Probing;
-        if (TickCount() - start >= (hasAnswered ? kOpenLimitMs : answerLimitMs) || !Wait(kOpenPollMs)) {
-            return hasAnswered ? "The server answers, but sends no audio that can be played" : "Connection timeout";
-        }
+        const uint32_t limitMs = state == CNetStream::State::Probing ? kOpenLimitMs : answerLimitMs;
+        if (TickCount() - start >= limitMs || !Wait(kOpenPollMs)) return "Connection timeout";
     }
     const StreamFormat& format = stream.GetFormat();
     if (IsUsableRate(format.rateHz) && (format.channels == 1 || format.channels == 2)) return std::nullopt;
