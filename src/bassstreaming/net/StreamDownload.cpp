@@ -18,11 +18,7 @@ constexpr size_t kLongestPlaylistBytes = 65536, kMetadataUnitBytes = 16;
 }  // namespace
 
 CStreamDownload::CStreamDownload(CSimpleThread& thread, const StreamRequest& request, TitleHandler onTitle)
-    : thread_(thread),
-      address_(request.address),
-      playlistTurn_(request.playlistTurn),
-      onTitle_(std::move(onTitle)),
-      http_(kReceiveRingBytes) {
+    : thread_(thread), request_(request), onTitle_(std::move(onTitle)), http_(kReceiveRingBytes) {
     http_.SetWakeEvent(&thread.GetStopEvent());
     http_.SetBindAddress(request.bindAddress);
     http_.AddHeader("User-Agent: " + request.userAgent);
@@ -31,19 +27,19 @@ CStreamDownload::CStreamDownload(CSimpleThread& thread, const StreamRequest& req
 }
 
 bool CStreamDownload::FindServer() {
-    http_.Connect(address_, 0, "GET");
+    http_.Connect(request_.address, 0, "GET");
     return RunUntil([this] { return !http_.IsResolving(); });
 }
 
 bool CStreamDownload::Open() {
-    CWebAddress address = address_;
+    CWebAddress address = request_.address;
     for (int depth = 0; depth <= kMostNestedPlaylists; ++depth) {
         if (depth > 0) http_.Connect(address, 0, "GET");
         if (!AwaitReply()) return false;
         if (!IsPlaylist(address)) return true;
         const std::string playlist = ReadText(kLongestPlaylistBytes);
         const bool isSegmented = playlist.find("#EXT-X-") != std::string::npos;  // HLS: its entries last seconds
-        const std::string entry = isSegmented ? "" : FindPlaylistEntry(playlist, playlistTurn_);
+        const std::string entry = isSegmented ? "" : FindPlaylistEntry(playlist, request_.playlistTurn);
         if (entry.empty()) break;
         address = http_.NamedByReply(entry);
     }

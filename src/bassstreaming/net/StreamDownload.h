@@ -45,8 +45,7 @@ private:
     bool RunUntil(const std::function<bool()>& isDone);
 
     CSimpleThread& thread_;
-    const CWebAddress address_;
-    const size_t playlistTurn_;
+    const StreamRequest request_;
     const TitleHandler onTitle_;
     CHttpGet http_;
     StreamHeaders headers_;
