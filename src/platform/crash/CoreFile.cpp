@@ -133,11 +133,7 @@ void AddObject(const void* object, size_t bytes) {
 }
 
 void AddStack(const ucontext_t& registers) {
-#if defined(__x86_64__)
-    const auto top = static_cast<uint64_t>(registers.uc_mcontext.gregs[REG_RSP]) - kRedZoneBytes;
-#else
-    const uint64_t top = registers.uc_mcontext.sp - kRedZoneBytes;
-#endif
+    const uint64_t top = StackPointerOf(registers) - kRedZoneBytes;
     MemoryRange range;
     if (FindMemoryRange(top + kRedZoneBytes, range)) AddSegment(top, std::min(range.end - top, kMostStackBytes));
 }
@@ -189,11 +185,21 @@ private:
     uint64_t length_ = 0;
 };
 
-void AddThread(CNoteWriter& notes, uint32_t id, int signal, [[maybe_unused]] uint64_t threadPointer,
-               const ucontext_t& registers) {
-    user_regs_struct user = {};
+void AddStatus(CNoteWriter& notes, uint32_t id, int signal, const user_regs_struct& registers) {
+    elf_prstatus status = {};
+    status.pr_pid = static_cast<pid_t>(id);
+    status.pr_cursig = static_cast<short>(signal);
+    static_assert(sizeof status.pr_reg == sizeof registers);
+    std::memcpy(&status.pr_reg, &registers, sizeof registers);
+    notes.Add(NT_PRSTATUS, status);
+}
+
 #if defined(__x86_64__)
+constexpr ElfW(Half) kMachine = EM_X86_64;
+
+void AddThread(CNoteWriter& notes, uint32_t id, int signal, uint64_t threadPointer, const ucontext_t& registers) {
     const auto& general = registers.uc_mcontext.gregs;
+    user_regs_struct user = {};
     const std::pair<unsigned long long*, int> fields[] = {
         {&user.r15, REG_R15}, {&user.r14, REG_R14},    {&user.r13, REG_R13}, {&user.r12, REG_R12}, {&user.rbp, REG_RBP},
         {&user.rbx, REG_RBX}, {&user.r11, REG_R11},    {&user.r10, REG_R10}, {&user.r9, REG_R9},   {&user.r8, REG_R8},
@@ -204,20 +210,18 @@ void AddThread(CNoteWriter& notes, uint32_t id, int signal, [[maybe_unused]] uin
     user.cs = general[REG_CSGSFS] & 0xFFFF;
     user.ss = general[REG_CSGSFS] >> 48 & 0xFFFF;
     user.fs_base = threadPointer;
-#else
-    std::memcpy(&user, &registers.uc_mcontext.regs, sizeof user);  // sp, pc and pstate follow in both
-#endif
-
-    elf_prstatus status = {};
-    status.pr_pid = static_cast<pid_t>(id);
-    status.pr_cursig = static_cast<short>(signal);
-    static_assert(sizeof status.pr_reg == sizeof user);
-    std::memcpy(&status.pr_reg, &user, sizeof user);
-    notes.Add(NT_PRSTATUS, status);
-#if defined(__x86_64__)
+    AddStatus(notes, id, signal, user);
     if (registers.uc_mcontext.fpregs) notes.Add(NT_FPREGSET, registers.uc_mcontext.fpregs, sizeof(elf_fpregset_t));
-#endif
 }
+#else
+constexpr ElfW(Half) kMachine = EM_AARCH64;
+
+void AddThread(CNoteWriter& notes, uint32_t id, int signal, uint64_t, const ucontext_t& registers) {
+    user_regs_struct user;
+    std::memcpy(&user, &registers.uc_mcontext.regs, sizeof user);  // sp, pc and pstate follow in both
+    AddStatus(notes, id, signal, user);
+}
+#endif
 
 void AddNotes(CNoteWriter& notes, const CrashInfo* crash, const ucontext_t& own) {
     AddThread(notes, CurrentThreadId(), crash ? crash->signal : 0, pthread_self(), own);
@@ -248,11 +252,7 @@ bool WriteHeaders(CSafeFile& file, uint64_t notesBytes) {
     header.e_ident[EI_DATA] = ELFDATA2LSB;
     header.e_ident[EI_VERSION] = EV_CURRENT;
     header.e_type = ET_CORE;
-#if defined(__x86_64__)
-    header.e_machine = EM_X86_64;
-#else
-    header.e_machine = EM_AARCH64;
-#endif
+    header.e_machine = kMachine;
     header.e_version = EV_CURRENT;
     header.e_phoff = sizeof header;
     header.e_ehsize = sizeof header;

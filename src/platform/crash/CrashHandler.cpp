@@ -29,14 +29,6 @@ std::atomic<bool> isHandled{false};  // the handler has returned
 std::array<struct sigaction, kFaultSignals.size()> earlierActions;
 char uncaughtText[256];
 
-uint64_t StackPointerOf(const ucontext_t& context) {
-#if defined(__x86_64__)
-    return static_cast<uint64_t>(context.uc_mcontext.gregs[REG_RSP]);
-#elif defined(__aarch64__)
-    return context.uc_mcontext.sp;
-#endif
-}
-
 void ReadPlace(const ucontext_t& context, CrashInfo& crash) {
 #if defined(__x86_64__)
     crash.address = static_cast<uint64_t>(context.uc_mcontext.gregs[REG_RIP]);
@@ -120,6 +112,14 @@ void OnFault(int signal, siginfo_t* info, void* context) {
 }
 
 }  // namespace
+
+uint64_t StackPointerOf(const ucontext_t& context) {
+#if defined(__x86_64__)
+    return static_cast<uint64_t>(context.uc_mcontext.gregs[REG_RSP]);
+#elif defined(__aarch64__)
+    return context.uc_mcontext.sp;
+#endif
+}
 
 void SetCrashHandler(CrashHandler handler, void (*atEnd)()) {
     endHandler = atEnd;

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+struct ucontext_t;  // the registers of a thread that a signal has stopped
+
 // Faults that would end the process: bad memory accesses, illegal instructions, aborts, exceptions that nobody catches.
 namespace platform {
 
@@ -20,6 +22,8 @@ struct CrashInfo {
 // When it faults itself, or hangs for a minute, the process ends too, after a call of atEnd.
 using CrashHandler = void (*)(const CrashInfo& crash);
 void SetCrashHandler(CrashHandler handler, void (*atEnd)());
+
+uint64_t StackPointerOf(const ucontext_t& registers);
 
 // Room for the handler on the calling thread, so that it can run after a stack overflow. Threads of this layer have
 // one.
