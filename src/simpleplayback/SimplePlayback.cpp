@@ -172,10 +172,9 @@ void CSimplePlayback::Scan() {
     const PlaybackFolder* const folder = library_.GetCurrent();
     if (!folder || folder->songs.paths.empty()) {  // the station may be silent until its music is there
         scanPauseMs_ = std::clamp(20 * scanMs, kSoonestRescanMs, kRescanMs);
-    } else if (std::cmp_greater(scanMs, config_.fifoMs / 2)) {  // may outlast the sound in hand: a gap
-        scanPauseMs_ = kDayMs;
     } else {
-        scanPauseMs_ = std::max(kRescanMs, 100 * scanMs);
+        const bool mayMakeGap = std::cmp_greater(scanMs, config_.fifoMs / 2);  // may outlast the sound in hand
+        scanPauseMs_ = mayMakeGap ? kDayMs : kRescanMs;
     }
     TellFolders();
     if (mode_ == PlaybackMode::RandomizeFolder) library_.PickRandom();
