@@ -109,7 +109,7 @@ int CCompositeRoad::GetLatencyFrames() const {
 
 // RDS sends the clock time this much early.
 void CCompositeRoad::TellGeneratorLatency() {
-    constexpr int kRdsFilterMs = 53;
+    constexpr int kRdsFilterMs = 53;  // 8192 samples at 153.6 kHz, in StereoEncoder
     generator_.SetOutputLatency(1000 * GetLatencyFrames() / sampleRate_ + kRdsFilterMs);
 }
 
