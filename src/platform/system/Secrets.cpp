@@ -11,6 +11,7 @@
 
 #include "platform/files/File.h"
 #include "platform/text/ErrorNumbers.h"
+#include "platform/text/TextCodec.h"
 
 namespace platform {
 namespace {
@@ -105,7 +106,7 @@ std::optional<std::string> UnprotectText(std::string_view stored) {
 }
 
 std::string InstallationKeyPath() {
-    return UserDataFolder() + "/corvex/installation.key";
+    return TextFromName(NativePath(UserDataFolder() + "/corvex/installation.key"));  // as its folder is really written
 }
 
 bool IsProtectedText(std::string_view stored) {
