@@ -5,6 +5,8 @@
 #include "bassstreaming/net/StreamUrls.h"
 #include "bassstreaming/net/TestHttpStream.h"
 #include "bassstreaming/net/UrlRanking.h"
+#include "bassstreaming/receiver/StreamFeed.h"
+#include "bassstreaming/receiver/StreamPlayout.h"
 #include "platform/text/TextCodec.h"
 #include "support/SineAnalysis.h"
 #include "support/WaitUntil.h"
@@ -100,6 +102,28 @@ TEST(NetStream, GoesOnAtAnotherSampleRate) {
     EXPECT_EQ(heard.format.rateHz, 48000);
     EXPECT_EQ(heard.error, "No more data");
     ExpectTone(heard, 0.2, 0.8);
+}
+
+// A file waits at the server while the playout is full. Blocks of a lower sample rate need more room there.
+TEST(StreamFeed, NeverPutsMoreThanThereIsRoomFor) {
+    std::string file = ReadTone("tone.mp2");
+    for (int i = 0; i < 50; ++i) file += "\xFF\xF3\x88" + std::string(285, '\0');  // silent MP3 frames at 16 kHz
+    CStreamServer server;
+    server.Answer("GET /",
+                  kOk + "Accept-Ranges: bytes\r\nContent-Length: " + std::to_string(file.size()) + "\r\n\r\n" + file);
+    CNetStream stream({CWebAddress::FromSetting(server.Url("/")), "Test"});
+    ASSERT_TRUE(WaitUntil([&] { return stream.GetState() == CNetStream::State::Open; }));
+
+    CStreamPlayout playout;
+    playout.Create({.minFifoFrames = 0});
+    playout.SetTarget(16000);
+    CStreamFeed feed(playout);
+    feed.Begin(stream, 48000, 4096);
+    EXPECT_TRUE(WaitUntil([&] {
+        const int before = playout.GetRoom();
+        return feed.Carry(stream) == CStreamFeed::Result::Fed && playout.GetRoom() == before;  // full
+    }));
+    EXPECT_GE(playout.GetRoom(), 0);
 }
 
 // Says so in the header of one of the two titles, whose page gets its new checksum.
