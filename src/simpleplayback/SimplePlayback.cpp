@@ -191,7 +191,8 @@ void CSimplePlayback::ThreadProc(CSimpleThread& thread) {
     Scan();
     scanPauseMs_ = std::min(scanPauseMs_, kRescanMs);  // the next look finds the disk awake
     size_t failuresInRow = 0;
-    while (thread.WaitForStop(kPassMs)) {
+    // A Mac leaves a file that is no music beside each song. Many of them in a row must not make a gap.
+    while (thread.WaitForStop(failuresInRow > 0 ? 0 : kPassMs)) {
         ProcessAsyncCommands();
         const bool isChosen = TakeRequests();
         PlaybackFolder* const folder = library_.GetCurrent();

@@ -226,7 +226,9 @@ bool CStreamDecoder::OpenContainer(const AVInputFormat& container) {
 bool CStreamDecoder::ReadPacket() {
     for (;;) {
         av_->av_packet_unref(packet_);
-        if (av_->av_read_frame(demuxer_, packet_) < 0) {
+        if (const int result = av_->av_read_frame(demuxer_, packet_); result < 0) {
+            // Liquidsoap may end each title of an Opus stream with an empty packet, which the demuxer refuses.
+            if (result == AVERROR_INVALIDDATA && ++faultsInRow_ <= kMostFaultsInRow) continue;
             const bool hasEnded = input_->eof_reached && bytesSinceSound_ < kMostBytesWithoutSound;
             return Fail(hasEnded ? kEnded : kBadContainer);
         }

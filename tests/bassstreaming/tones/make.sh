@@ -9,5 +9,8 @@ tone 32000 1 -c:a aac -b:a 48k -f adts > tone.aac
 ffmpeg -v error -y -i tone.aac -c copy -movflags +faststart tone.m4a
 tone 8000 1 -c:a flac -sample_fmt s16 -f flac > tone.flac
 chain 44100 -c:a libvorbis > vorbis.ogg
-chain 48000 -c:a libopus -b:a 48k > opus.ogg
+# Liquidsoap may end a title with an empty packet, as ffmpeg never does.
+title() { echo "once(single('annotate:artist=\"Zoë\",title=\"$1\":synth:shape=sine,frequency=1000,duration=0.6'))"; }
+liquidsoap "output.file(%opus(bitrate=96), 'opus.ogg', fallible=true, on_stop=shutdown,
+    amplify(0.5, sequence([$(title One), $(title Two)])))"
 chain 8000 -c:a flac -sample_fmt s32 > flac.ogg
