@@ -4,7 +4,7 @@ import textwrap
 from pathlib import Path
 
 OBJECTS, TRAPS = 1, 2  # the arcs below the root
-LAST_UPDATED = "202612280000Z"
+LAST_UPDATED = "202612300000Z"
 
 
 class Item:
@@ -49,7 +49,7 @@ def definition(name, kind, clauses, description, place):
 
 def syntax_of(item):
     if item.is_text:
-        return "OCTET STRING"
+        return "SnmpAdminString"
     if not item.states:
         return "Integer32"
     return "INTEGER { " + ", ".join(f"{state}({value})" for value, state in enumerate(["unknown"] + item.states, -1)) + " }"
@@ -58,7 +58,7 @@ def syntax_of(item):
 def make_mib(root, items):
     blocks = ["CORVEX-MIB DEFINITIONS ::= BEGIN\n",
               "IMPORTS\n    MODULE-IDENTITY, OBJECT-TYPE, NOTIFICATION-TYPE, Integer32, enterprises\n"
-              "        FROM SNMPv2-SMI;\n",
+              "        FROM SNMPv2-SMI\n    SnmpAdminString\n        FROM SNMP-FRAMEWORK-MIB;\n",
               definition("corvex", "MODULE-IDENTITY",
                          [f'LAST-UPDATED "{LAST_UPDATED}"', 'ORGANIZATION "Corvex"', 'CONTACT-INFO "Corvex developers"'],
                          "State and alarms of the Corvex FM processor. A number that the unit does not have reads -1. "

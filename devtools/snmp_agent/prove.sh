@@ -21,6 +21,9 @@ mkdir -p "$work/mibs" "$work/state/cert_indexes"
 curl -s http://127.0.0.1:7380/Corvex-MIB.txt > "$work/mibs/CORVEX-MIB.txt"
 # Debian does not ship the standard's own modules.
 echo "SNMPv2-SMI DEFINITIONS ::= BEGIN enterprises OBJECT IDENTIFIER ::= { iso 3 6 1 4 1 } END" > "$work/mibs/SNMPv2-SMI.txt"
+echo 'SNMP-FRAMEWORK-MIB DEFINITIONS ::= BEGIN
+SnmpAdminString ::= TEXTUAL-CONVENTION DISPLAY-HINT "255t" STATUS current DESCRIPTION "" SYNTAX OCTET STRING (SIZE (0..255))
+END' > "$work/mibs/SNMP-FRAMEWORK-MIB.txt"
 check "the MIB is read without a warning" [ "$(snmptranslate -Pw -On -IR corvexInputSilence 2>&1)" = ".$root.1.11" ]
 
 word=$(setting snmp_community_ro1)
@@ -43,7 +46,7 @@ check "and of the rest only the system group" [ -z "$(ask snmpwalk -On .1 | grep
 check "location" reads .1.3.6.1.2.1.1.6.0 '"Tower 3"'
 check "a set is refused" grep notWritable <(word=writer ask snmpset $root.1.11.0 i 1)
 value CVX/proc/presetname=Loud > /dev/null
-check "a preset is seen" eventually reads corvexProcessingPreset.0 '"Loud"'
+check "a preset is seen" eventually reads corvexProcessingPreset.0 Loud
 
 echo "== Silence"
 for pair in input_silence_time=5 input_source=MPX%20Input%201; do value CVX/io/$pair > /dev/null; done

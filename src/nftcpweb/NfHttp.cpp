@@ -308,6 +308,10 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     if (!IsCalledByOwnName(connection)) {
         return connection.SendError(403, "This unit answers only to its own name or its IP address");
     }
+    // A browser opens the address that it expects while that is still being typed, and would show this answer at Enter.
+    if (connection.GetHeader("Sec-Purpose")) {
+        return connection.SendError(403, "Pages are not sent before they are asked for");
+    }
     if (isPath("/ip")) return sendPage(BuildAddressPage(request.clientAddress));
     if (!isListed) return SendRefusal(connection);
     const bool isPosted = request.method == "POST" || request.method == "PUT";

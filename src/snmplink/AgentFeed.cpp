@@ -28,7 +28,7 @@ CPackage MakeValue(const CNfParameter& parameter, std::optional<int32_t> testVal
     fields.Clear();
     fields.AddString(snmp::kFieldHumanPath, parameter.GetLookupName());
     if (parameter.HoldsText()) {
-        fields.AddString(snmp::kFieldText, platform::TextForOutside(parameter.GetValueText()));
+        fields.AddString(snmp::kFieldText, platform::Utf8FromText(parameter.GetValueText()));
     } else {
         fields.AddInt32(snmp::kFieldInteger, testValue.value_or(parameter.GetValue()));
     }

@@ -155,8 +155,8 @@ snmp::AgentSettings CAgentSetup::ReadSettings() const {
     const auto read = [](const Sink& sink) {
         return snmp::TrapSink{sink.address->GetValueText(), sink.community->GetValueText()};
     };
-    snmp::AgentSettings settings{enable_->GetValue() != 0, platform::TextForOutside(location_->GetValueText()),
-                                 platform::TextForOutside(contact_->GetValueText())};
+    snmp::AgentSettings settings{enable_->GetValue() != 0, platform::Utf8FromText(location_->GetValueText()),
+                                 platform::Utf8FromText(contact_->GetValueText())};
     for (int i = 0; i < kOfEachKind; ++i) {
         settings.readOnly.push_back(readOnly_[i]->GetValueText());
         settings.readWrite.push_back(readWrite_[i]->GetValueText());

@@ -104,6 +104,9 @@ TEST_F(ParameterPages, PagesOfOtherSitesChangeNothing) {
         EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", headers).status, 403) << headers;
         EXPECT_EQ(Ask("/parameter/CVX/io/gain%3f", headers).body, "9") << headers;
     }
+    // Chromium asks while somebody types the beginning of an address that was typed before.
+    EXPECT_EQ(Ask("/parameter/CVX/io/gain=1", "Sec-Purpose: prefetch;prerender\r\n").status, 403);
+    EXPECT_EQ(tree_.gain->GetValue(), 9);
     const std::string own[] = {
         "Host: studio-1:7380\r\nReferer: http://studio-1:7380/listparams\r\nSec-Fetch-Site: same-origin\r\n",
         "Host: Studio-1.local.\r\n",

@@ -78,8 +78,8 @@ TEST_F(SnmpLink, AgentGetsValuesAndChangesButInATestOnlyThoseOfThePage) {
     EXPECT_THAT(Page("/test_mode=1"), HasSubstr("Error: No SNMP Agent Connection"));
     StartAgent();
     ASSERT_TRUE(AgentHas(1, 0) && AgentHas(2, "Day") && Shows("SNMP agent connected"));
-    preset_->SetText("Night");
-    EXPECT_TRUE(AgentHas(2, "Night"));
+    preset_->SetText("Caf\xE9");
+    EXPECT_TRUE(AgentHas(2, "Caf\xC3\xA9")) << "managers expect UTF-8";
 
     EXPECT_EQ(Get(http_.GetPort(), "/snmp/test_mode=1", "Sec-Fetch-Site: cross-site\r\n").status, 403);
     EXPECT_EQ(Get(http_.GetPort(), "/snmp/test_mode=1").status, 405) << "a link would keep alarms from the station";
@@ -89,7 +89,7 @@ TEST_F(SnmpLink, AgentGetsValuesAndChangesButInATestOnlyThoseOfThePage) {
     EXPECT_THAT(Page("/test_traps/%3Cb%3E=1"), HasSubstr("Parameter '/&#60;b&#62;' not found"));
     preset_->SetText("Talk");
     Page("/test_traps/CVX/io/silence=1");
-    EXPECT_TRUE(AgentHas(1, 1) && AgentHas(2, "Night"));
+    EXPECT_TRUE(AgentHas(1, 1) && AgentHas(2, "Caf\xC3\xA9"));
     EXPECT_TRUE(agent_.NextTrap() && !agent_.NextTrap());
     EXPECT_EQ(silence_->GetValue(), 0);
 

@@ -57,7 +57,10 @@ std::optional<int32_t> CNfParameter::RawFromTypedText(const std::string& text) c
     if (controlType == nfmultistring) return ChoiceFromText(text, false);
     if (controlType == nftoggle && EqualNoCase(text, "On")) return 1;
     if (controlType == nftoggle && EqualNoCase(text, "Off")) return 0;
-    return IsPlainNumber(text) ? RawFromNumber(text) : RawFromShownText(text);
+    const std::optional<NfLeadingNumber> found = FindLeadingNumber(text);
+    if (!found || !found->unit.empty()) return RawFromShownText(text);
+    // "1.5" counts no steps, and "22.30" no minutes. But scripts write 45 as "45.0".
+    return dataType == nffloat || std::trunc(found->number) == found->number ? RawFromNumber(text) : std::nullopt;
 }
 
 std::optional<int32_t> CNfParameter::RawFromText(const std::string& text) const {

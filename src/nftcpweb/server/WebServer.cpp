@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <atomic>
+#include <filesystem>
 #include <mutex>
 #include <string>
 
 #include <civetweb.h>
 
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/text/StringHelpers.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nftcpweb/server/WebConnection.h"
 #include "nftcpweb/server/WebStrangers.h"
@@ -32,8 +34,9 @@ public:
     explicit CCivetConnection(mg_connection* connection) : connection_(connection) {
         const mg_request_info& info = *mg_get_request_info(connection);
         request_.method = TextOf(info.request_method);
-        request_.path = TextOf(info.local_uri);
-        request_.rawPath = TextOf(info.local_uri_raw);
+        request_.rawPath = UrlDecode(TextOf(info.local_uri_raw)).c_str();  // up to a null character, as file names are
+        const std::filesystem::path path(BackslashesToSlashes(request_.rawPath));
+        request_.path = "/" + path.lexically_normal().relative_path().string();  // "/open/../hidden" is "/hidden"
         if (info.query_string) request_.query = info.query_string;
         request_.clientAddress = info.remote_addr;
         request_.contentLength = info.content_length;
@@ -138,7 +141,10 @@ bool CWebServer::Start(const Setup& setup, CWebRequestHandler& handler) {
     const std::string portText =
         (setup.address != 0 ? FormatIpAddress(setup.address) + ":" : "") + std::to_string(setup.port);
     const std::string threadsText = std::to_string(setup.threads != 0 ? setup.threads : CWebStrangers::kThreads);
-    const char* options[] = {"listening_ports",
+    // From version 1.16 on, the library would take a "+" in a path for a blank.
+    const char* options[] = {"decode_url",
+                             "no",
+                             "listening_ports",
                              portText.c_str(),
                              "authentication_domain",
                              setup.domain,

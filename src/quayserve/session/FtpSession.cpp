@@ -49,7 +49,8 @@ const CFtpSession::Command* CFtpSession::FindCommand(std::string_view word) {
          }},
         {"FEAT", "", kNothing,
          [](S& s, Text&) {
-             s.dialogue_.Reply("211-Extensions supported:\r\n SIZE\r\n REST STREAM\r\n MDTM\r\n TVFS\r\n211 END");
+             s.dialogue_.Reply(
+                 "211-Extensions supported:\r\n SIZE\r\n REST STREAM\r\n MDTM\r\n TVFS\r\n UTF8\r\n211 END");
          }},
         {"SYST", "", kNothing, [](S& s, Text&) { s.dialogue_.Reply("215 " + s.dialogue_.service.config.banner); }},
         {"NOOP", "", kNothing, [](S& s, Text&) { s.dialogue_.Reply("200 NOOP command successful."); }},

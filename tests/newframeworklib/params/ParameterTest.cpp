@@ -246,6 +246,8 @@ TEST(Parameter, AUnitMakesAValueUnmistakable) {
         {"Time: %s", 900008, "1:30", 90},         {"Time: %s", 900008, "24:00", kRefused},
         {"Gain: %.1f dB", 0, "8,5 dB", kRefused}, {"Strength: %.0f", 0, "40 %", 40},
         {"Gain: %.1f dB", 0, "mute", 0},          {"Gain: %.1f dB", 0, "0 dB", 0},
+        {"Time: %s", 900008, "22.30", kRefused},  {"Gain: %.1f dB", 0, "1.5", kRefused},
+        {"Gain: %.1f dB", 0, "45.0", 45},
     };
     for (const auto& c : kCases) {
         CNfParameter p(nullptr);
