@@ -30,6 +30,7 @@ fail() {
 }
 
 programme='' record='' listen='' seconds='' device='' composite='' display=${DISPLAY:-}
+export HOME=${HOME:-~} # services have none
 home=${XDG_DATA_HOME:-$HOME/.local/share}/Corvex
 while [ $# -gt 0 ]; do
     case $1 in

@@ -247,4 +247,5 @@ def main(address=None, command=None, *arguments):
 
 
 if __name__ == "__main__":
+    sys.stdout.reconfigure(errors="replace")  # not every terminal has all characters
     main(*sys.argv[1:])

@@ -9,8 +9,8 @@
 #include <span>
 #include <vector>
 
-#include <mbedtls/md.h>
-#include <mbedtls/pkcs5.h>
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
 
 #include "newframeworklib/settings/VirtualPreset.h"
 #include "nfcommonlib/data/encodings/BufferEncryption.h"
@@ -48,13 +48,9 @@ std::optional<Keys> DeriveKeys(const std::string& password, const Bytes& salt) {
     if (const auto found = known.Get().keys.find(id); found != known.Get().keys.end()) return found->second;
 
     std::array<uint8_t, 2 * kKeyBytes> derived;
-    mbedtls_md_context_t context;
-    mbedtls_md_init(&context);
     const bool isDone =
-        mbedtls_md_setup(&context, mbedtls_md_info_from_type(MBEDTLS_MD_SHA256), 1) == 0 &&
-        mbedtls_pkcs5_pbkdf2_hmac(&context, reinterpret_cast<const uint8_t*>(password.data()), password.size(),
-                                  salt.data(), salt.size(), kRounds, derived.size(), derived.data()) == 0;
-    mbedtls_md_free(&context);
+        PKCS5_PBKDF2_HMAC(password.data(), static_cast<int>(password.size()), salt.data(),
+                          static_cast<int>(salt.size()), kRounds, EVP_sha256(), derived.size(), derived.data()) == 1;
     if (!isDone) return std::nullopt;
     Keys keys;
     std::copy_n(derived.begin(), kKeyBytes, keys.encryption.begin());
@@ -69,9 +65,9 @@ Bytes Sign(const Keys& keys, const Bytes& salt, const Bytes& data) {
     Bytes signedBytes = salt;
     signedBytes.insert(signedBytes.end(), data.begin(), data.end());
     Bytes out(kCheckBytes);
-    const int result = mbedtls_md_hmac(mbedtls_md_info_from_type(MBEDTLS_MD_SHA256), keys.check.data(), kKeyBytes,
-                                       signedBytes.data(), signedBytes.size(), out.data());
-    return result == 0 ? out : Bytes();
+    const bool isDone = HMAC(EVP_sha256(), keys.check.data(), kKeyBytes, signedBytes.data(), signedBytes.size(),
+                             out.data(), nullptr) != nullptr;
+    return isDone ? out : Bytes();
 }
 
 Bytes ReadBinary(CVirtualPreset_section& section, const char* key) {

@@ -22,7 +22,7 @@ CNfMeterDataItemSource::Variable VariableOf(int dataType, const void* variable) 
         case nffloat:
             return static_cast<const float*>(variable);
         default:
-            return {};
+            return std::monostate();  // GCC 14 takes "{}" for uninitialised
     }
 }
 
