@@ -272,8 +272,9 @@ void CMultiASIO_V2::ReportNotices() {
         latencyWarnings_.Warn("Sound device latency raised to %.0f ms",
                               1000.0 * (inputLatency_ + outputLatency_) / GetCurrentSampleRate());
     }
+    const int64_t nowUs = platform::MonotonicUs();
     // A card that loses blocks all the time would otherwise write lines all the time.
-    if (resets + resyncs + latencies == 0 || !noticeRation_.Admit(platform::MonotonicUs())) return;
+    if (resets + resyncs + latencies == 0 || !noticeRation_.Admit(nowUs)) return;
     const std::string name = GetDriverName();
     if (const int untold = noticeRation_.TakeUntoldCount()) {
         log_.Log(kLogNotice, "%s has given notice %i times that are not in this log", name.c_str(), untold);
@@ -287,6 +288,9 @@ void CMultiASIO_V2::ReportNotices() {
         OnResyncNotice();
     }
     if (latencies > 0) log_.Log(kLogNotice, "kAsioLatencyChanged %s", name.c_str());
+    if (!noticeRation_.IsOpen(nowUs)) {
+        log_.Log(kLogNotice, "Further notices of %s within an hour are not in this log", name.c_str());
+    }
 }
 
 void CMultiASIO_V2::OnBufferSwitch(int index, const platform::SoundTimeInfo& time) {
