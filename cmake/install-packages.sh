@@ -6,20 +6,19 @@ install_packages() {
     wanted=$(sed 's/ *#.*//' "$@" | grep . | sort -u)
     installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' $wanted 2>/dev/null || true) # fails for unknown ones
     installed=$(sed -n 's/^installed //p' <<<"$installed" | sort -u)
-    missing=$(comm -23 <(echo "$wanted") <(echo "$installed"))
-    # Not every release of Debian has all of the fonts, and Farview does with fewer.
-    [ -n "$(grep -v '^fonts-\(liberation-sans-narrow\|wine\)$' <<<"$missing")" ] || return 0
-    available() { grep -v ^fonts- <<<"$missing"; comm -12 <(echo "$missing") <(apt-cache pkgnames fonts- | sort); }
-    echo 'These Debian packages are needed and will be installed now:' $missing
+    missing=$(comm -23 <(echo "$wanted") <(echo "$installed") | paste -sd ' ')
+    [ -n "$missing" ] || return 0
+    echo "These Debian packages are needed and will be installed now: $missing"
     if [ "$(id -u)" -ne 0 ]; then
         echo 'That takes administrator rights, for which sudo may ask.'
         if ! sudo true; then
-            echo 'Without them, run this as root and start again:' \
-                apt-get install --no-install-recommends $(available) >&2
+            echo "Without them, run this as root and start again: apt-get install --no-install-recommends $missing" >&2
             return 1
         fi
         sudo=(sudo)
     fi
     "${sudo[@]}" apt-get update -q
-    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-remove --no-install-recommends $(available)
+    # Debian 13 has one of Farview's fonts in a package of its own.
+    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-remove --no-install-recommends $missing \
+        $(apt-cache pkgnames fonts-liberation-sans-narrow)
 }
