@@ -7,14 +7,12 @@
 #include <vector>
 
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/text/VirtualPaths.h"
 
 // Virtual paths, which begin with "/" and ignore case, and the trees that hang things on them.
 namespace quayserve {
 
-// Without "\", "//", "." and "..". It never climbs above "/". A trailing slash stays, and ".." leaves one.
-std::string NormalizePath(std::string_view path);
 std::string CombinePath(const std::string& currentDirectory, std::string_view argument);
-std::vector<std::string_view> SplitComponents(std::string_view path);
 
 template <class Value>
 struct PathNode {

@@ -3,6 +3,7 @@
 #include <map>
 #include <tuple>
 
+#include "nfcommonlib/text/VirtualPaths.h"
 #include "platform/files/ForeignFile.h"
 #include "platform/threads/Clock.h"
 

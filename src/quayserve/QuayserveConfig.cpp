@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "nfcommonlib/net/AddressTexts.h"
+#include "nfcommonlib/text/VirtualPaths.h"
 
 namespace quayserve {
 namespace {

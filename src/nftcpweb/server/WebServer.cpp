@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <filesystem>
 #include <mutex>
 #include <string>
 
@@ -10,6 +9,7 @@
 
 #include "nfcommonlib/net/AddressTexts.h"
 #include "nfcommonlib/text/StringHelpers.h"
+#include "nfcommonlib/text/VirtualPaths.h"
 #include "nfcommonlib/threads/SimpleThread.h"
 #include "nftcpweb/server/WebConnection.h"
 #include "nftcpweb/server/WebStrangers.h"
@@ -35,8 +35,7 @@ public:
         const mg_request_info& info = *mg_get_request_info(connection);
         request_.method = TextOf(info.request_method);
         request_.rawPath = UrlDecode(TextOf(info.local_uri_raw)).c_str();  // up to a null character, as file names are
-        const std::filesystem::path path(BackslashesToSlashes(request_.rawPath));
-        request_.path = "/" + path.lexically_normal().relative_path().string();  // "/open/../hidden" is "/hidden"
+        request_.path = NormalizePath(request_.rawPath);                   // "/open/../hidden" is "/hidden"
         if (info.query_string) request_.query = info.query_string;
         request_.clientAddress = info.remote_addr;
         request_.contentLength = info.content_length;
