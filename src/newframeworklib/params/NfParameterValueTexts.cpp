@@ -59,7 +59,7 @@ std::optional<int32_t> CNfParameter::RawFromTypedText(const std::string& text) c
     if (controlType == nftoggle && EqualNoCase(text, "Off")) return 0;
     const std::optional<NfLeadingNumber> found = FindLeadingNumber(text);
     if (!found || !found->unit.empty()) return RawFromShownText(text);
-    // "1.5" counts no steps, and "22.30" no minutes. But scripts write 45 as "45.0".
+    // Where whole steps or minutes count, "-1.5" would become -1 and "22.30" 00:22. But scripts write 45 as "45.0".
     return dataType == nffloat || std::trunc(found->number) == found->number ? RawFromNumber(text) : std::nullopt;
 }
 
