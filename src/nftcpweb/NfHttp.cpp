@@ -308,7 +308,8 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     if (!IsCalledByOwnName(connection)) {
         return connection.SendError(403, "This unit answers only to its own name or its IP address");
     }
-    // A browser opens the address that it expects while that is still being typed, and would show this answer at Enter.
+    // A browser opens the address that it expects while somebody is still typing, and would load a preset unasked.
+    // When refused, it asks again at Enter.
     if (connection.GetHeader("Sec-Purpose")) {
         return connection.SendError(403, "Pages are not sent before they are asked for");
     }
