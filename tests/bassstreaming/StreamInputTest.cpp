@@ -163,9 +163,12 @@ TEST_F(StreamInput, WhileTheAirIsSilentNoServerIsWaitedForThatNeverAnswers) {
     the["enable"]->SetValue(nullptr, kModeStandby);
     const auto hasAsked = [&](int times) { return block_.GetReady(true), server_.GetRequestCount() == times; };
     ASSERT_TRUE(WaitUntil([&] { return hasAsked(1); }));
-    platform::SetTickOffsetForTest(3000);
-    EXPECT_TRUE(WaitUntil([&] { return hasAsked(2); }, 2000));
+    platform::SleepMs(200);  // the wait for an answer begins when the request is out
+    platform::StopTicksForTest(true);
+    platform::SetTickOffsetForTest(3000);  // at other times it has five seconds
+    EXPECT_TRUE(WaitUntil([&] { return hasAsked(2); }));
     platform::SetTickOffsetForTest(0);
+    platform::StopTicksForTest(false);
 }
 
 TEST_F(StreamInput, PresetsKeepAddressAndTaskWhateverTheStationCallsItself) {

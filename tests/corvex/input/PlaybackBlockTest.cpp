@@ -83,6 +83,7 @@ TEST_F(PlaybackBlock, ASingleFileSwitchesItselfOffUnlessItStandsIn) {
     Set("pb_enabled", 0);
     Set("pb_enabled", 1);
     block_.SetStandIn(false);
+    EXPECT_EQ(Get("pb_enabled").GetValue(), 1) << "somebody has switched it on himself";
     EXPECT_TRUE(WaitUntil([this] { return Hears(kProgramme) && Get("pb_enabled").GetValue() == 0; }));
 }
 

@@ -152,6 +152,7 @@ TEST_F(Preset, AChangeDuringALoadOrASaveMarksTheName) {
     ASSERT_TRUE(engine.core->SavePresetWithFlag("Rock", false));
     engine.Get("attack")->SetValue(nullptr, 60, NF_CLIENT);
     engine.Get("attack")->AddCallback(&colleague);
+    engine.Get("presetname")->AddCallback(&colleague);  // a save comes to it first, with the file written
     const auto change = [&] { engine.Get("gain")->SetValue(nullptr, engine.settings.gain + 1, NF_CLIENT); };
     colleague.act = change;
     ASSERT_TRUE(engine.core->SavePresetWithFlag("Pop", false));

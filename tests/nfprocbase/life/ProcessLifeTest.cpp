@@ -27,7 +27,6 @@ TEST_F(ProcessLife, StopRequestKeepsTheLastChange) {
     ASSERT_TRUE(AwaitStart());
     Order("42");
     host.Terminate(false);
-    host.Terminate(false);  // an impatient operator
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
     EXPECT_EQ(GetSavedLevel(), "42");
     EXPECT_EQ(Count(GetLog(), "NfProcBase shutdown completed."), 1);
@@ -56,6 +55,8 @@ TEST_F(ProcessLife, HangingDriverLosesNoChange) {
     ASSERT_TRUE(AwaitStart());
     Order("43");
     host.Terminate(false);
+    ASSERT_TRUE(Await([&] { return Count(GetLog(), "State: Ending") == 1; }));
+    host.Terminate(false);  // an impatient operator; two requests at once would arrive as one
     EXPECT_EQ(host.Wait(kPatienceMs), 692 & 0xFF);
     EXPECT_EQ(GetSavedLevel(), "43");
     EXPECT_EQ(Count(GetLog(), "FORCE TERMINATE: Audio watchdog stalled"), 1);
@@ -153,7 +154,9 @@ TEST_F(ProcessLife, PrimeKillStopsTheWorkAndLeavesTheProcess) {
     EXPECT_EQ(Start({"primekill_running_instance"}).Wait(kPatienceMs), 0);
     EXPECT_TRUE(Await([&] { return Count(GetLog(), "PrimeKill done") == 1; }));
     EXPECT_EQ(view->GetByte(NfProcBaseIpcBlock::kPrimeKillNow), 0);
-    EXPECT_TRUE(host.IsRunning());
+    ASSERT_TRUE(platform::WriteWholeFile(folder_ + "/order.txt", "49"));
+    EXPECT_EQ(host.Wait(500), std::nullopt);
+    EXPECT_EQ(ReadFile("order.txt"), "49") << "it works on";
     host.Terminate(false);
     EXPECT_EQ(host.Wait(kPatienceMs), 0);
 }

@@ -94,8 +94,13 @@ TEST_F(SleepWatch, HoldsSleepUpUntilItIsReadyAndHearsNobodyElse) {
     const std::string address = "unix:path=" + folder_ + "/bus";
     CProcess daemon;
     ASSERT_TRUE(daemon.Start({.arguments = {"dbus-daemon", "--session", "--nofork", "--address=" + address}}));
-    ASSERT_TRUE(WaitUntil([&] { return access((folder_ + "/bus").c_str(), F_OK) == 0; }));
     setenv("DBUS_SYSTEM_BUS_ADDRESS", address.c_str(), 1);
+    ASSERT_TRUE(WaitUntil([] {
+        sd_bus* bus = nullptr;
+        const bool listens = sd_bus_open_system(&bus) >= 0;
+        sd_bus_close_unref(bus);
+        return listens;
+    }));
     {
         CLoginManager logind;
         std::vector<std::pair<bool, bool>> heard;  // whether it goes to sleep, and is held up meanwhile

@@ -345,11 +345,13 @@ TEST_F(UecpServerTest, TakesLinesWithoutAnEnd) {
     EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x12AB && Pty() == 11; })) << "after a pause";
     Send(client, "PTY=12");
     client = Connect();
-    EXPECT_TRUE(WaitUntil([&] { return Pty() == 12; })) << "of a client that gives way to the next one";
+    EXPECT_TRUE(WaitUntil([&] { return Pty() == 12; })) << "of a client that leaves";
     EXPECT_EQ(link.slots[2].messageCount, 4U);
 
-    Send(client, "PTY=1\r\n");
-    platform::CSocket slow = Connect();
+    Send(client, "PTY=1");
+    platform::CSocket next = Connect(), slow = Connect();
+    Send(next, "PI 77\r\n");
+    EXPECT_TRUE(WaitUntil([&] { return Pi() == 0x77 && Pty() == 1; })) << "of a client that gives way to the next one";
     Send(slow, "PT");
     platform::SleepMs(300);
     Send(slow, "Y=13\r\n");
