@@ -11,10 +11,23 @@
 #include <X11/extensions/shape.h>
 
 namespace platform {
+namespace {
+
+// Xlib's own handler ends the process, for instance when another program's window closes while we ask about it.
+int IgnoreError(Display* display, XErrorEvent* error) {
+    if (error->error_code != BadRequest) return 0;
+    // The X server's answer when SDL offers it shared memory through ssh. SDL's own handler, which has passed it on to
+    // this one, takes only BadAccess for a refusal, and the window would stay black.
+    error->error_code = BadAccess;
+    const XErrorHandler current = XSetErrorHandler(IgnoreError);
+    XSetErrorHandler(current);
+    return current(display, error);
+}
+
+}  // namespace
 
 CXDisplay::CXDisplay(Display* display) : display_(display) {
-    // Xlib's own handler ends the process, for instance when another program's window closes while we ask about it.
-    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+    XSetErrorHandler(IgnoreError);
 }
 
 // One that has crashed leaves its mark on the root window, but not the window that the mark names.

@@ -30,7 +30,6 @@ constexpr TickMs kSlipMs = 200;  // a press this short that has moved the bar th
 constexpr int kSlipPositions = 8000;
 
 constexpr int kParkAboveBottomPixels = 10;
-constexpr int kUnparkedReachPixels = 20;
 
 constexpr TickMs kToolTipDelayMs = 150;
 constexpr int kToolTipGapPixels = 8;
@@ -332,7 +331,8 @@ void CProgressAdjustBar::OnMove(Point point) {
         return;
     }
     const Point cursor = GetCursorPos();
-    if (std::abs(cursor.y - press_->startCursor.y) < kUnparkedReachPixels) {  // a tablet, or a remote desktop
+    // One that is nearer to the press than to where it was parked has not followed: a tablet, or a remote desktop.
+    if (std::abs(cursor.y - press_->startCursor.y) < std::abs(cursor.y - press_->anchor.y)) {
         DebugPrintf("ABSOLUTE MOUSE CURSOR\n");
         press_->mode = params_.relativeDirect ? DragMode::Relative : DragMode::Direct;
         press_->anchor = point;
@@ -340,7 +340,7 @@ void CProgressAdjustBar::OnMove(Point point) {
         return ShowCursor(true);
     }
     DragRelatively(cursor);
-    if (cursor.x != press_->anchor.x) SetCursorPos(press_->anchor);
+    if (cursor != press_->anchor) SetCursorPos(press_->anchor);
 }
 
 void CProgressAdjustBar::DragDirectly(Point point) {

@@ -86,6 +86,7 @@ TEST_F(AdjustBar, MouseDragHidesTheCursorAndPutsItBack) {
     Create();
     Press(kOnBar);
     EXPECT_FALSE(IsCursorShown());
+    for (int i = 0; i < 100; ++i) desktop.MoveMouse(GetCursorPos() - Point{0, 20});  // past the bar's height
     EXPECT_EQ(bar->GetValue(), 50);
     Push(-40, 100);  // much further than the screen is wide
     EXPECT_EQ(bar->GetValue(), 0);
@@ -104,7 +105,7 @@ TEST_F(AdjustBar, PointerThatCannotBeParkedDragsDirectly) {
     desktop.ignoresWarps = true;
     Create();
     Press(kOnBar);
-    Push(1, 1);
+    desktop.MoveMouse(GetCursorPos() + Point{1, 50});
     EXPECT_TRUE(IsCursorShown());
     Push(10, 5);
     EXPECT_EQ(bar->GetValue(), 75);  // a quarter of the width
