@@ -306,7 +306,8 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
     const auto sendText = [&connection](const std::string& text) { connection.SendMemory("text/plain", text); };
 
     if (!IsCalledByOwnName(connection)) {
-        return connection.SendError(403, "This unit answers only to its own name or its IP address");
+        return connection.SendError(
+            403, "This unit answers only to its own name, its IP address and the names in http_names");
     }
     // A browser opens the address that it expects while somebody is still typing, and would load a preset unasked.
     // When refused, it asks again at Enter.

@@ -87,7 +87,9 @@ CNfHttpFormResult CNfHttp::ReadFormData(CWebConnection& connection, int32_t limi
     const int64_t length = connection.GetRequest().contentLength;
     if (length > limit) {
         result.error = FormatString("Maximum size (%i KB) exceeded", limit / 1024);
-        connection.SkipBody(std::max<int64_t>(2 * int64_t{limit}, 1 << 20));
+        if (!connection.GetRequest().isBodyHeldBack) {
+            connection.SkipBody(std::max<int64_t>(2 * int64_t{limit}, 1 << 20));
+        }
         return result;
     }
     const std::string type = connection.GetHeader("Content-Type").value_or("");

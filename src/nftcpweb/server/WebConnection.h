@@ -15,6 +15,7 @@ struct WebRequest {
     std::string clientAddress;
     int64_t contentLength = -1;  // of the posted body; -1 when the client does not say
     bool isTls = false;
+    bool isBodyHeldBack = false;  // the client sends it when the first Read asks for it ("Expect: 100-continue")
 
     bool IsHead() const { return method == "HEAD"; }
     // Link checkers and previews send the others to any address that they see.

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <mutex>
 #include <string>
+#include <utility>
 
 #include <civetweb.h>
 
@@ -40,6 +41,8 @@ public:
         request_.clientAddress = info.remote_addr;
         request_.contentLength = info.content_length;
         request_.isTls = info.is_ssl != 0;
+        request_.isBodyHeldBack =
+            TextOf(info.http_version) == "1.1" && EqualNoCase(GetHeader("Expect").value_or(""), "100-continue");
     }
 
     const WebRequest& GetRequest() const override { return request_; }
@@ -50,6 +53,10 @@ public:
     }
 
     int Read(std::span<char> buffer) override {
+        constexpr std::string_view kContinue = "HTTP/1.1 100 Continue\r\n\r\n";
+        if (!hasAnswered_ && std::exchange(request_.isBodyHeldBack, false)) {
+            mg_write(connection_, kContinue.data(), kContinue.size());
+        }
         return std::max(mg_read(connection_, buffer.data(), buffer.size()), 0);
     }
 
