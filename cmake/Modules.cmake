@@ -6,7 +6,8 @@
 macro(corvex_find_sources)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
     foreach(folder ${ARG_EXCLUDE})
-        list(FILTER sources EXCLUDE REGEX "^${CMAKE_CURRENT_SOURCE_DIR}/${folder}/")
+        file(GLOB_RECURSE others ${folder}/*)
+        list(REMOVE_ITEM sources ${others})
     endforeach()
 endmacro()
 

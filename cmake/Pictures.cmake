@@ -14,7 +14,7 @@ function(corvex_pictures target function group)
     string(REPLACE "\n" ";" files "${names}")
     list(TRANSFORM files PREPEND ${folder}/)
     add_custom_command(OUTPUT ${files} COMMAND ${generator} ${folder} DEPENDS ${drawings}
-        COMMENT "Drawing the pictures of ${target}")
+        COMMENT "Drawing the pictures of ${target}" VERBATIM)
     add_custom_target(${target}_pictures DEPENDS ${files})  # so that drawing waits for no library that ${target} links
     corvex_embed(${target} ${function} FILES ${files})
 endfunction()
