@@ -307,7 +307,7 @@ void CNfHttp::HandleRequest(CWebConnection& connection, bool isListed) {
 
     if (!IsCalledByOwnName(connection)) {
         return connection.SendError(
-            403, "This unit answers only to its own name, its IP address and the names in http_names");
+            403, "This unit answers only to its own name, its IP address and the names in the setting http_names");
     }
     // A browser opens the address that it expects while somebody is still typing, and would load a preset unasked.
     // When refused, it asks again at Enter.
