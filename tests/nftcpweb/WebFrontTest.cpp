@@ -135,6 +135,9 @@ TEST_F(WebFront, CustomHandlersReadPostedForms) {
     EXPECT_EQ(Exchange(http_.GetPort(), "POST /mine HTTP/1.1\r\nHost: studio-1\r\n" + multipart + "\r\n").status, 411);
     const std::string asking = "POST /mine HTTP/1.1\r\nHost: studio-1\r\nExpect: 100-continue\r\n" + multipart;
     EXPECT_EQ(Exchange(http_.GetPort(), asking + "Content-Length: 1\r\n\r\nx").status, 100) << "proxies wait for it";
+    EXPECT_EQ(Exchange(http_.GetPort(), asking + "Content-Length: 1025\r\n\r\n").body,
+              "0 [Maximum size (1 KB) exceeded]")
+        << "refused before it is sent";
     // Whether or not the handler asks who sends the form.
     const std::string foreign = "POST /mine HTTP/1.1\r\nHost: studio-1\r\nOrigin: http://evil.example\r\n";
     EXPECT_EQ(Exchange(http_.GetPort(), foreign + "Content-Length: 1\r\n\r\nx").status, 403);
